@@ -62,6 +62,7 @@ beforeAll(async () => {
       'steps.pelm': 'Steps:\n',
       'above.pelm': `Top\n\n${headers}`,
       'parts.pelm': `Top\n\n${headers}\`\`\`\ncode\n\`\`\`\n\n${json(1)}`,
+      'rows.pelm': `Top\n\n${table('headers-table', '{ row: [a, b] }, { row: [c, d] }')}`,
       'words.pelm': 'One two\n',
       'dragged.pelm': `Top\n\n${headers}${json(1)}`,
       'bodies.pelm': `${headers}${json(111)}${json(222)}${separator('Next')}${headers}`,
@@ -404,6 +405,20 @@ test('a click in the margin goes to what stands at its height, and one between t
   await application.page.getByRole('menu').waitFor();
   await document.press('Escape');
   expect(await document.evaluate('doc.textBetween(selection.from, selection.to)')).toBe('Top');
+});
+
+test('a click beside a row goes into it at any width of the window, which puts borders between two pixels', async () => {
+  const document = await open('rows.pelm');
+  const { page } = application;
+  const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
+  for (const narrower of [3, 2, 1, 0]) {
+    await page.setViewportSize({ width: width - narrower, height });
+    const { x = 0 } = (await document.text.locator('.pelmor-block').boundingBox()) ?? {};
+    const { y = 0 } = (await document.text.locator('td').first().boundingBox()) ?? {};
+    await page.mouse.click(x - 20, y + 9);
+    await document.type('x');
+  }
+  expect(await document.texts()).toBe('Top,abxxxxcd');
 });
 
 test('a click beside a table goes there while a section is being named', async () => {
