@@ -74,6 +74,7 @@ test.each([
   ['javascript', 'setTimeout(() => late()); await new Promise(() => {})', 'late is not defined (line 1)'],
   ['javascript', 'await new Promise(() => {})', 'The script waits for something that never comes.'],
   ['javascript', 'console.error("no token"); process.exitCode = 1', 'ended with exit code 1.\nno token'],
+  ['javascript', 'process.on("exit", () => nothing())', 'ended with exit code 1.'],
   ['javascript', 'await fetch("http://localhost:1")', /fetch failed: .+ \(line 1\)/],
   ['javascript', 'throw Error("a".repeat(99_999))', 'aaa…'],
   [

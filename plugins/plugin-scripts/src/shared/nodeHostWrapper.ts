@@ -116,7 +116,8 @@ process.stdin.on('end', async () => {
   };
   const stop = (error) => {
     fail(error);
-    process.exit();
+    // What is thrown as the process ends comes too late for the result.
+    process.exit(1);
   };
   process.on('uncaughtException', stop);
   process.on('unhandledRejection', stop);
