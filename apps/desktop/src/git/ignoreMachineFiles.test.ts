@@ -75,3 +75,16 @@ test('a token that was committed is no longer tracked', async () => {
   repository.commit('first', { 'api/a.pelm': '', 'api/.pelmor/.process.env.json': '{}' });
   expect(await addAllAfterLogin(join(repository.folder, 'api'))).toEqual(SHARED);
 });
+
+test('a private inherited document stays out of a branch that has never had our rules', async () => {
+  const repository = create('branches');
+  repository.commit('first', { 'a.pelm': '', '.gitignore': 'dist\n' });
+  await core.bridge.state.setActiveProject(repository.folder);
+  await expect.poll(() => repository.read('.git/info/exclude'), { timeout: 10_000 }).toContain('.tmp');
+  repository.write({ '.pelmor-inherited.pelm': 'password' });
+  repository.git('checkout', '--', '.gitignore');
+  const listNew = () => repository.git('ls-files', '--others', '--exclude-standard');
+  expect(listNew()).toBe('');
+  repository.write({ '.gitignore': 'dist\n!.pelmor-inherited.pelm\n' });
+  expect(listNew()).toBe('.pelmor-inherited.pelm');
+});

@@ -25,7 +25,6 @@ async function readIgnored(folder: string, ...options: string[]): Promise<string
  */
 export async function ignoreMachineFiles(folder: string): Promise<void> {
   try {
-    if ((await readIgnored(folder, '--no-index')).length === 2) return;
     const gitFolder = resolve(folder, (await gitUnasked(folder, ['rev-parse', '--git-common-dir'])).trim());
     await mkdir(join(gitFolder, 'info'), { recursive: true });
     const write = changeGitignore(gitFolder, (text) => withMachineRules(text ?? ''), 'info/exclude');

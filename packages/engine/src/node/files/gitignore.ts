@@ -73,7 +73,7 @@ export const TEMPORARY_FILES = '.pelmor-*.tmp';
 /** For a clone's own list, which holds on every branch and is nobody else's. */
 export function withMachineRules(text: string): string {
   const lines = new Set(text.split(/\r?\n/));
-  const rules = [...RULES.filter((rule) => rule.includes('/.pelmor/')), TEMPORARY_FILES];
+  const rules = [...RULES, TEMPORARY_FILES];
   return rules.every((rule) => lines.has(rule)) ? text : withIgnoreLines(text, [HEADER, ...rules]);
 }
 
