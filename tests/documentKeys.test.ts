@@ -410,7 +410,9 @@ test('a click in the margin goes to what stands at its height, and one between t
 test('a click beside a row goes into it at any width of the window, which puts borders between two pixels', async () => {
   const document = await open('rows.pelm');
   const { page } = application;
-  const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
+  const { width, height } = await page.evaluate<{ width: number; height: number }>(
+    '({ width: innerWidth, height: innerHeight })',
+  );
   for (const narrower of [3, 2, 1, 0]) {
     await page.setViewportSize({ width: width - narrower, height });
     const { x = 0 } = (await document.text.locator('.pelmor-block').boundingBox()) ?? {};
