@@ -62,7 +62,7 @@ beforeAll(async () => {
       'steps.pelm': 'Steps:\n',
       'above.pelm': `Top\n\n${headers}`,
       'parts.pelm': `Top\n\n${headers}\`\`\`\ncode\n\`\`\`\n\n${json(1)}`,
-      'rows.pelm': `Top\n\n${table('headers-table', '{ row: [a, b] }, { row: [c, d] }')}`,
+      'widths.pelm': `Top\n\n${table('headers-table', '{ row: [a, b] }, { row: [c, d] }')}`,
       'words.pelm': 'One two\n',
       'dragged.pelm': `Top\n\n${headers}${json(1)}`,
       'bodies.pelm': `${headers}${json(111)}${json(222)}${separator('Next')}${headers}`,
@@ -70,7 +70,7 @@ beforeAll(async () => {
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
       'bars.pelm': `Top\n\n${headers}${block(`type: json_body\nattrs: { body: "${'1\\n'.repeat(60)}" }`)}`,
-      'edge.pelm': `Top\n\n${block(`type: json_body\nattrs: { body: "${'1\\n'.repeat(60)}" }`)}${json(1)}`,
+      'view.pelm': `Top\n\n${block(`type: json_body\nattrs: { body: "${'1\\n'.repeat(60)}" }`)}${json(1)}`,
       'bearer.pelm': `${headers}${bearer}${json(1)}${bearer}`,
       'oauth.pelm': `${block('type: auth\nattrs: { authType: oauth2 }\ncontent: [{ type: table, rows: [{ row: [scope, a] }] }]')}${json(1)}${headers}`,
       'code.pelm': `${json(111)}${separator('Two')}${headers}`,
@@ -408,7 +408,7 @@ test('a click in the margin goes to what stands at its height, and one between t
 });
 
 test('a click beside a row goes into it at any width of the window, which puts borders between two pixels', async () => {
-  const document = await open('rows.pelm');
+  const document = await open('widths.pelm');
   const { page } = application;
   const { width, height } = await page.evaluate<{ width: number; height: number }>(
     '({ width: innerWidth, height: innerHeight })',
@@ -480,7 +480,7 @@ test('a click on a header goes into its block, also at the edge of the view, and
 });
 
 test('what is pressed stays below the mouse, also where only its upper edge shows', async () => {
-  const document = await open('edge.pelm');
+  const document = await open('view.pelm');
   const header = document.text.locator('.pelmor-block-header').last();
   const scroller = application.page.locator('.pelmor-scroller').filter({ visible: true });
   const view = await scroller.boundingBox();
