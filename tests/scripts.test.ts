@@ -107,13 +107,13 @@ test('scripts sign the very text that is sent, in the window and in a run', asyn
       pelmor.env.set('nonce', randomUUID() + ' "{{key}}"');
       const { url, body } = pelmor.request;
       const signed = pelmor.env.resolve('id="{{key}}"') + pelmor.env.resolve(url)
-        + pelmor.env.resolve(body);
+        + (body ? pelmor.env.resolve(body) : pelmor.env.resolve());
       pelmor.env.set('signature', createHmac('sha256', pelmor.env.get('key')).update(signed).digest('hex'));`,
     python: `import hashlib, hmac, uuid
 pelmor.env.set("nonce", str(uuid.uuid4()) + ' "{{key}}"')
 request = pelmor.request
 signed = pelmor.env.resolve('id="{{key}}"') + pelmor.env.resolve(request.url)
-signed += pelmor.env.resolve(request.body)
+signed += pelmor.env.resolve(request.body) if request.body else pelmor.env.resolve()
 pelmor.env.set("signature", hmac.new(pelmor.env.get("key").encode(), signed.encode(), hashlib.sha256).hexdigest())`,
   };
   const values = `"made": "{{made}}", "order": {{process.order}}, "note": "{{process.order.note}}", "count": {{count}},

@@ -58,7 +58,7 @@ export function answerScript(
   async function answer(question: string) {
     const { text, variables } = JSON.parse(question);
     const replace = await createReplacer({ ...request.metadata?.scriptVariables, ...variables });
-    // A form has no text of its own: its body is empty, too.
+    if (text === '') return '';
     if (text === null || text === body) return fillSentBody(request, replace);
     if (text === request.url) return fillSentAddress(request, replace);
     if (request.protocolType === 'graphql' && body.startsWith(`{"query":${JSON.stringify(text)}`))
