@@ -64,6 +64,7 @@ beforeAll(async () => {
       'parts.pelm': `Top\n\n${headers}\`\`\`\ncode\n\`\`\`\n\n${json(1)}`,
       'widths.pelm': `Top\n\n${table('headers-table', '{ row: [a, b] }, { row: [c, d] }')}`,
       'words.pelm': 'One two\n',
+      'todos.pelm': '- One\n- Two\n\nLast\n',
       'dragged.pelm': `Top\n\n${headers}${json(1)}`,
       'bodies.pelm': `${headers}${json(111)}${json(222)}${separator('Next')}${headers}`,
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
@@ -458,7 +459,7 @@ test('a click between high blocks goes there, and to no distant text', async () 
   expect(await document.blockTypes()).toMatch(/^json_body paragraph json_body json_body headers-table/);
 });
 
-test('a click on a header goes into its block, also at the edge of the view, and one on a line number to its line', async () => {
+test('a click on a header goes into its block, also at the edge of the view, and one beside code to its line', async () => {
   const document = await open('bars.pelm');
   const clickWithSlip = async (target: typeof document.text, left: number, top: number) => {
     const { x = 0, y = 0 } = (await target.boundingBox()) ?? {};
@@ -474,9 +475,16 @@ test('a click on a header goes into its block, also at the edge of the view, and
   await header.evaluate((element) => element.scrollIntoView());
   await clickWithSlip(header, 200, 20);
   await clickWithSlip(document.text.locator('.cm-line').nth(1), 7, 9);
-  await document.text.locator('.cm-lineNumbers').getByText('5', { exact: true }).click();
-  await document.type('x');
-  expect(await document.texts()).toBe(`Top,xabcd,1\nx1\n1\n1\nx${'1\n'.repeat(56)}`);
+  for (const [line, left] of [
+    ['5', 0],
+    ['7', -9],
+  ] as const) {
+    const number = document.text.locator('.cm-lineNumbers').getByText(line, { exact: true });
+    const { x = 0, y = 0 } = (await number.boundingBox()) ?? {};
+    await application.page.mouse.click(x + left + 5, y + 9);
+    await document.type('x');
+  }
+  expect(await document.texts()).toBe(`Top,xabcd,1\nx1\n1\n1\nx1\n1\nx${'1\n'.repeat(54)}`);
 });
 
 test('what is pressed stays below the mouse, also where only its upper edge shows', async () => {
@@ -544,6 +552,24 @@ test('a double-click that is held selects all words up to where a fast mouse goe
   await page.mouse.move(x + width / 2, y + 10);
   await page.mouse.up({ clickCount: 2 });
   expect(await page.evaluate('String(getSelection())')).toBe('One two');
+});
+
+test('a press where the handle of a block then appears puts the cursor there, also when the mouse slips', async () => {
+  const document = await open('todos.pelm');
+  const { mouse } = application.page;
+  const { x = 0, y = 0 } = (await document.text.locator('li').last().boundingBox()) ?? {};
+  const at = { x: x - 60, y: y + 2 };
+  await mouse.move(at.x, at.y);
+  // The handle goes to the cursor, and comes back with the press.
+  const handle = application.page.getByRole('button', { name: 'Block menu' });
+  const isThere = async () => ((await handle.boundingBox())?.y ?? 0) < at.y;
+  await document.press('Control+Home', 'Control+End');
+  await expect.poll(isThere).toBe(false);
+  await mouse.down();
+  await expect.poll(isThere).toBe(true);
+  await mouse.move(at.x + 1, at.y + 1);
+  await mouse.up();
+  expect(await document.evaluate('selection.empty')).toBe(true);
 });
 
 test('undo opens no list, which would take the next keys', async () => {

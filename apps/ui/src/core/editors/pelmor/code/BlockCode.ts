@@ -62,8 +62,13 @@ export class BlockCode {
     const { tiptapProps, value, autofocus } = properties;
     this.given = valueToText((tiptapProps ? tiptapProps.node.attrs.body : value) ?? '');
     this.dom.className = 'block-code';
-    this.dom.addEventListener('click', ({ target }) => {
-      if (target instanceof Element && !target.closest('.cm-content')) this.ensure().focus();
+    this.dom.addEventListener('click', ({ target, x, y }) => {
+      if (!(target instanceof Element) || target.closest('.cm-content')) return;
+      const view = this.ensure();
+      view.focus();
+      // Line numbers do so themselves.
+      if (target.closest('.cm-gutter-lint'))
+        view.dispatch({ selection: { anchor: view.posAtCoords({ x, y }, false) } });
     });
     codeEditorMakers.set(this.dom, () => this.ensure());
     this.showStandIn();

@@ -133,6 +133,8 @@ export function PelmorDragMenu({ editor }: { editor: Editor }): ReactNode {
             style={{ top: handle.top }}
             className={classes(
               'pointer-events-auto absolute left-2 flex h-6 w-5 cursor-grab items-center justify-center rounded text-text-muted hover:bg-hover hover:text-text data-[state=open]:bg-active',
+              // It may appear under a press beside the block, which must end there.
+              'in-active:not-active:pointer-events-none',
               dropTop !== undefined && 'invisible',
             )}
             // The menu opens on release, and only when the press was no drag.
