@@ -200,8 +200,7 @@ export const seamlessNavigation = Extension.create({
         },
       },
       // What is pressed must stay below the mouse: its release would be a click elsewhere.
-      handleScrollToSelection: () =>
-        window.event?.type === 'mousedown' && window.event.target === press?.target,
+      handleScrollToSelection: (view) => !isDrag && view.dom.matches(':active'),
       handleClickOn(view, _pos, node, nodePos, _event, isDirect) {
         if (!view.editable || !node.isBlock) return false;
         if (press && enterPressedBlock(view, press.target as Element)) return true;
