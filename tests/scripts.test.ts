@@ -106,7 +106,8 @@ test('scripts sign the very text that is sent, in the window and in a run', asyn
     javascript: `const { createHmac, randomUUID } = require('node:crypto');
       pelmor.env.set('nonce', randomUUID() + ' "{{key}}"');
       const { url, body } = pelmor.request;
-      const signed = pelmor.env.resolve('id="{{key}}"') + pelmor.env.resolve(url)
+      // An empty text stays empty, also where a form is sent.
+      const signed = pelmor.env.resolve('') + pelmor.env.resolve('id="{{key}}"') + pelmor.env.resolve(url)
         + (body ? pelmor.env.resolve(body) : pelmor.env.resolve());
       pelmor.env.set('signature', createHmac('sha256', pelmor.env.get('key')).update(signed).digest('hex'));`,
     python: `import hashlib, hmac, uuid
