@@ -66,7 +66,7 @@ export class BlockCode {
       if (!(target instanceof Element) || target.closest('.cm-content')) return;
       const view = this.ensure();
       view.focus();
-      // Line numbers do so themselves.
+      // A press on a line's number has put the cursor there already (`basicEditing`).
       if (target.closest('.cm-gutter-lint'))
         view.dispatch({ selection: { anchor: view.posAtCoords({ x, y }, false) } });
     });

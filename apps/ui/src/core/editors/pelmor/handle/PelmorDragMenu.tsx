@@ -133,7 +133,7 @@ export function PelmorDragMenu({ editor }: { editor: Editor }): ReactNode {
             style={{ top: handle.top }}
             className={classes(
               'pointer-events-auto absolute left-2 flex h-6 w-5 cursor-grab items-center justify-center rounded text-text-muted hover:bg-hover hover:text-text data-[state=open]:bg-active',
-              // It may appear under a press beside the block, which must end there.
+              // It may appear below a mouse that is already pressed. As that moves on, it would select text.
               'in-active:not-active:pointer-events-none',
               dropTop !== undefined && 'invisible',
             )}

@@ -19,6 +19,7 @@ function enterBlock(view: EditorView, start: number, right: number, event: Mouse
   const { doc, tr } = view.state;
   const { clientX: x, clientY: y } = event;
   const titles = titlesOf(event)?.getBoundingClientRect();
+  // Some pixels in: the outermost may show the table's border, where the last row would be found.
   const found = view.posAtCoords(titles ? { left: x, top: titles.bottom + 1 } : { left: right - 4, top: y });
   const touched = Math.max(start, found?.inside ?? start);
   const node = doc.nodeAt(touched);
