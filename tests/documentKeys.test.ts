@@ -4,7 +4,7 @@ import { Application } from './harness';
 import { block, separator, table, testPlugin } from './testPlugin';
 
 const headers = table('headers-table', '{ row: [a, b] }, { row: [c, d] }');
-const json = (body: number) => block(`type: json_body\nattrs: { body: "${body}" }`);
+const json = (body: number | string) => block(`type: json_body\nattrs: { body: "${body}" }`);
 const bearer = block(
   'type: auth\nattrs: { authType: bearer }\ncontent: [{ type: table, rows: [{ row: [token, ""] }] }]',
 );
@@ -62,7 +62,7 @@ beforeAll(async () => {
       'steps.pelm': 'Steps:\n',
       'above.pelm': `Top\n\n${headers}`,
       'parts.pelm': `Top\n\n${headers}\`\`\`\ncode\n\`\`\`\n\n${json(1)}`,
-      'widths.pelm': `Top\n\n${table('headers-table', '{ row: [a, b] }, { row: [c, d] }')}`,
+      'widths.pelm': `Top\n\n${headers}`,
       'words.pelm': 'One two\n',
       'todos.pelm': '- One\n- Two\n\nLast\n',
       'dragged.pelm': `Top\n\n${headers}${json(1)}`,
@@ -70,18 +70,15 @@ beforeAll(async () => {
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
-      'bars.pelm': `Top\n\n${headers}${block(`type: json_body\nattrs: { body: "${'1\\n'.repeat(60)}" }`)}`,
-      'view.pelm': `Top\n\n${block(`type: json_body\nattrs: { body: "${'1\\n'.repeat(60)}" }`)}${json(1)}`,
+      'bars.pelm': `Top\n\n${headers}${json('1\\n'.repeat(60))}`,
+      'view.pelm': `Top\n\n${json('1\\n'.repeat(60))}${json(1)}`,
       'bearer.pelm': `${headers}${bearer}${json(1)}${bearer}`,
       'oauth.pelm': `${block('type: auth\nattrs: { authType: oauth2 }\ncontent: [{ type: table, rows: [{ row: [scope, a] }] }]')}${json(1)}${headers}`,
       'code.pelm': `${json(111)}${separator('Two')}${headers}`,
       'title.pelm': `${headers}${separator('Two')}${headers}`,
       'method.pelm': block('type: request\ncontent: [{ type: method, content: GET }, { type: url }]'),
       'places.pelm': `Top\n\n${separator('Two')}${headers}${json(1)}Last\n\n- Item\n`,
-      'high.pelm': [
-        block(`type: json_body\nattrs: { body: "${'1\\n'.repeat(15)}" }`).repeat(3),
-        headers,
-      ].join(''),
+      'high.pelm': json('1\\n'.repeat(15)).repeat(3) + headers,
       ...Object.fromEntries(deletions.map((_, index) => [`deletion-${index}.pelm`, parts])),
     },
   });
