@@ -25,9 +25,12 @@ async function readIgnored(folder: string, ...options: string[]): Promise<string
  */
 export async function ignoreMachineFiles(folder: string): Promise<void> {
   try {
-    const gitFolder = resolve(folder, (await gitUnasked(folder, ['rev-parse', '--git-common-dir'])).trim());
+    const places = await gitUnasked(folder, ['rev-parse', '--git-common-dir', '--show-prefix']);
+    const [commonFolder = '', inRepository] = places.split(/\r?\n/);
+    const gitFolder = resolve(folder, commonFolder);
     await mkdir(join(gitFolder, 'info'), { recursive: true });
-    const write = changeGitignore(gitFolder, (text) => withMachineRules(text ?? ''), 'info/exclude');
+    const change = (text: string | null) => withMachineRules(text ?? '', Boolean(inRepository));
+    const write = changeGitignore(gitFolder, change, 'info/exclude');
     await write.catch((failure) => appLogger.warn('git', 'info/exclude was left alone', messageOf(failure)));
     // A `.gitignore` is stronger, and one with "!.*" takes them in again.
     if ((await readIgnored(folder, '--no-index')).includes(TEMPORARY)) return;

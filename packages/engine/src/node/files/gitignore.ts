@@ -70,10 +70,14 @@ export function withIgnoreLines(text: string, lines: string[]): string {
 /** A text is saved through such a file beside it, which holds the same secrets. */
 export const TEMPORARY_FILES = '.pelmor-*.tmp';
 
-/** For a clone's own list, which holds on every branch and is nobody else's. */
-export function withMachineRules(text: string): string {
+/**
+ * For a clone's own list, which holds on every branch and is nobody else's. Where the project is only a folder of the
+ * repository, its inherited documents are shared like any other file.
+ */
+export function withMachineRules(text: string, isFolderOfIt: boolean): string {
   const lines = new Set(text.split(/\r?\n/));
-  const rules = [...RULES, TEMPORARY_FILES];
+  const ours = isFolderOfIt ? RULES.filter((rule) => rule.includes('/.pelmor/')) : RULES;
+  const rules = [...ours, TEMPORARY_FILES];
   return rules.every((rule) => lines.has(rule)) ? text : withIgnoreLines(text, [HEADER, ...rules]);
 }
 

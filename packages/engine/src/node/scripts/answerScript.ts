@@ -58,7 +58,7 @@ export function answerScript(
   async function answer(question: string) {
     const { text, variables } = JSON.parse(question);
     const replace = await createReplacer({ ...request.metadata?.scriptVariables, ...variables });
-    // A form's own body is empty, too. Taken for it, an unset variable in a header would send the form with its passwords.
+    // It may be an unset variable. Taken for a form's body, which is empty, too, it would be filled with the whole form.
     if (text === '') return '';
     if (text === null || text === body) return fillSentBody(request, replace);
     if (text === request.url) return fillSentAddress(request, replace);
