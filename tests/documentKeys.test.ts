@@ -484,7 +484,7 @@ test('a click on a header goes into its block, also at the edge of the view, and
   expect(await document.texts()).toBe(`Top,xabcd,1\nx1\n1\n1\nx1\n1\nx${'1\n'.repeat(54)}`);
 });
 
-test('what is pressed stays below the mouse, also where only its upper edge shows', async () => {
+test('what is pressed stays below the mouse, also where only its upper edge shows, and a notice leads to the last line', async () => {
   const document = await open('view.pelm');
   const header = document.text.locator('.pelmor-block-header').last();
   const scroller = application.page.locator('.pelmor-scroller').filter({ visible: true });
@@ -494,7 +494,9 @@ test('what is pressed stays below the mouse, also where only its upper edge show
   const { x = 0, y = 0 } = (await header.boundingBox()) ?? {};
   await application.page.mouse.click(x + 200, y + 6);
   await document.type('x');
-  expect(await document.evaluate('doc.lastChild.attrs.body')).toBe('x1');
+  await document.text.locator('.pelmor-block-notice').last().click();
+  await document.type('y');
+  expect(await document.evaluate('doc.lastChild.attrs.body')).toBe('x1y');
 });
 
 test('clicks on the header of Authentication stay in its block, and the left arrow leaves it for a text', async () => {

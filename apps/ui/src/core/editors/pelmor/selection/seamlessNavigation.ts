@@ -203,10 +203,13 @@ export const seamlessNavigation = Extension.create({
       handleScrollToSelection: (view) => !isDrag && view.dom.matches(':active'),
       handleClickOn(view, _pos, node, nodePos, _event, isDirect) {
         if (!view.editable || !node.isBlock) return false;
-        if (press && enterPressedBlock(view, press.target as Element)) return true;
+        const pressed = press?.target as Element | undefined;
+        if (pressed && enterPressedBlock(view, pressed)) return true;
         if (!node.isAtom || !isDirect) return false;
         const { doc, tr } = view.state;
-        if (enterCode(view, NodeSelection.create(doc, nodePos), 1)) return true;
+        // A notice stands below the code.
+        const direction = pressed?.closest('.pelmor-block-notice') ? -1 : 1;
+        if (enterCode(view, NodeSelection.create(doc, nodePos), direction)) return true;
         view.focus();
         view.dispatch(tr.setSelection(cursorAtBlock(doc, nodePos)));
         return true;
