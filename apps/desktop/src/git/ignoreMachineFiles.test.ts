@@ -90,6 +90,6 @@ test('an inherited document stays out of a branch that has never had our rules, 
   expect(listNew()).toBe('');
   branches.write({ '.gitignore': 'dist\n!.pelmor-inherited.pelm\n' });
   expect(listNew()).toBe('api/.pelmor-inherited.pelm');
-  // Its team shares them in a terminal, like any other file.
+  // That is left to the folder's own `.gitignore`.
   expect((await open(create('folder'), 'api'))()).toBe('api/.pelmor-inherited.pelm');
 });

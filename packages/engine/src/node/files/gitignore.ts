@@ -72,7 +72,7 @@ export const TEMPORARY_FILES = '.pelmor-*.tmp';
 
 /**
  * For a clone's own list, which holds on every branch and is nobody else's. Where the project is only a folder of the
- * repository, its inherited documents are shared like any other file.
+ * repository, inherited documents are left to its own `.gitignore`.
  */
 export function withMachineRules(text: string, isFolderOfIt: boolean): string {
   const lines = new Set(text.split(/\r?\n/));
