@@ -472,13 +472,10 @@ test('a click on a header goes into its block, also at the edge of the view, and
   await header.evaluate((element) => element.scrollIntoView());
   await clickWithSlip(header, 200, 20);
   await clickWithSlip(document.text.locator('.cm-line').nth(1), 7, 9);
-  for (const [line, left] of [
-    ['5', 0],
-    ['7', -9],
-  ] as const) {
+  // Error marks stand to the left of the numbers.
+  for (const [line, x] of Object.entries({ 5: 5, 7: -4 })) {
     const number = document.text.locator('.cm-lineNumbers').getByText(line, { exact: true });
-    const { x = 0, y = 0 } = (await number.boundingBox()) ?? {};
-    await application.page.mouse.click(x + left + 5, y + 9);
+    await number.click({ position: { x, y: 9 }, force: true });
     await document.type('x');
   }
   expect(await document.texts()).toBe(`Top,xabcd,1\nx1\n1\n1\nx1\n1\nx${'1\n'.repeat(54)}`);
