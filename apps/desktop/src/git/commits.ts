@@ -5,6 +5,7 @@ import { dedupeNextRun } from './dedupeInFlight';
 import {
   ensurePelmorGitignoreAfterRebase,
   tryEnsurePelmorGitignore,
+  unstagePrivateDocuments,
   untrackPelmorIgnoredFiles,
   withoutPelmorRules,
 } from './gitignore';
@@ -48,6 +49,7 @@ export async function commitStaged(repository: string, message: string): Promise
   if (/^1 [AM]\. /.test(ignoreFile)) await stagePaths(repository, ['.gitignore']);
   // A rebase doesn't go on over changes that aren't staged.
   await (isRebasing ? untrackPelmorIgnoredFiles(repository) : tryEnsurePelmorGitignore(repository));
+  await unstagePrivateDocuments(repository);
   // A conflict that was resolved wholly to the other side leaves a rebase nothing to commit.
   const files = await countStaged(repository);
   if (!isRebasing || files > 0) {

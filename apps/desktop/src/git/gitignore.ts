@@ -19,6 +19,7 @@ import { invalidateGitCache } from './gitStatusCache';
 import { gitUnasked, gitUnaskedBytes } from './gitUnasked';
 import { isRebaseWaiting } from './rebase';
 
+const INHERITED_DOCUMENTS = `:(glob)**/${INHERITED_DOCUMENT}`;
 const PUBLIC_FILE = /^env(-[^/]+)?-public\.yaml$/;
 
 /** Keeps private data out of the repository, and what is meant to be shared in it. */
@@ -45,6 +46,27 @@ export async function untrackPelmorIgnoredFiles(folder: string): Promise<void> {
     });
   } catch {
     // Not a repository: nothing is tracked.
+  }
+}
+
+/**
+ * On a branch without our rules, "Stage all" takes one's own inherited documents along. A new one is shared only by a line such
+ * as `!.pelmor-inherited.pelm`; one that another branch has comes with a merge.
+ */
+export async function unstagePrivateDocuments(repository: string): Promise<void> {
+  const args = ['diff', '--cached', '--name-only', '--diff-filter=A', '-z', '--', INHERITED_DOCUMENTS];
+  const added = await gitUnasked(repository, args, { pathPatterns: true });
+  for (const path of added.split('\0').filter(Boolean)) {
+    const question = ['check-ignore', '--no-index', '-v', '--', path];
+    const rule = await gitUnasked(repository, question, { pathPatterns: true }).catch(() => '');
+    const known = ['log', '-1', '--format=%h', '--branches', '--remotes', '--', path];
+    if (/^[^\t]*:\d+:!/.test(rule) || (await gitUnasked(repository, known))) continue;
+    await gitUnasked(repository, ['update-index', '--force-remove', '--', path]);
+    windowEventBroadcaster.warn({
+      title: `${path} stays out of the commit`,
+      description: `It may hold passwords. To share it, write !/${path} into the .gitignore.`,
+      duration: 15_000,
+    });
   }
 }
 
@@ -139,7 +161,7 @@ function takeBackPelmorRules(repository: string): Promise<boolean> {
 /** Git replaces ignored files without a word, as when a colleague begins to share a folder's inherited document. */
 async function keepReplaced(repository: string, change: () => Promise<void>): Promise<void> {
   const list = (...options: string[]) =>
-    gitUnasked(repository, ['ls-files', '-z', ...options, '--', `:(glob)**/${INHERITED_DOCUMENT}`], {
+    gitUnasked(repository, ['ls-files', '-z', ...options, '--', INHERITED_DOCUMENTS], {
       pathPatterns: true,
     }).then(
       (output) => output.split('\0').filter((path) => basename(path) === INHERITED_DOCUMENT),

@@ -75,21 +75,3 @@ test('a token that was committed is no longer tracked', async () => {
   repository.commit('first', { 'api/a.pelm': '', 'api/.pelmor/.process.env.json': '{}' });
   expect(await addAllAfterLogin(join(repository.folder, 'api'))).toEqual(SHARED);
 });
-
-test('an inherited document stays out of a branch that has never had our rules, but not out of a folder', async () => {
-  const open = async (repository: TestRepository, project: string) => {
-    repository.commit('first', { 'api/a.pelm': '', '.gitignore': 'dist\n' });
-    await core.bridge.state.setActiveProject(join(repository.folder, project));
-    await expect.poll(() => repository.read('.git/info/exclude'), { timeout: 10_000 }).toContain('.tmp');
-    repository.write({ 'api/.pelmor-inherited.pelm': 'password' });
-    repository.git('checkout', '--', '.gitignore');
-    return () => repository.git('ls-files', '--others', '--exclude-standard');
-  };
-  const branches = create('branches');
-  const listNew = await open(branches, '');
-  expect(listNew()).toBe('');
-  branches.write({ '.gitignore': 'dist\n!.pelmor-inherited.pelm\n' });
-  expect(listNew()).toBe('api/.pelmor-inherited.pelm');
-  // That is left to the folder's own `.gitignore`.
-  expect((await open(create('folder'), 'api'))()).toBe('api/.pelmor-inherited.pelm');
-});

@@ -25,12 +25,10 @@ async function readIgnored(folder: string, ...options: string[]): Promise<string
  */
 export async function ignoreMachineFiles(folder: string): Promise<void> {
   try {
-    const places = await gitUnasked(folder, ['rev-parse', '--git-common-dir', '--show-prefix']);
-    const [commonFolder = '', inRepository] = places.split(/\r?\n/);
-    const gitFolder = resolve(folder, commonFolder);
+    if ((await readIgnored(folder, '--no-index')).length === 2) return;
+    const gitFolder = resolve(folder, (await gitUnasked(folder, ['rev-parse', '--git-common-dir'])).trim());
     await mkdir(join(gitFolder, 'info'), { recursive: true });
-    const change = (text: string | null) => withMachineRules(text ?? '', Boolean(inRepository));
-    const write = changeGitignore(gitFolder, change, 'info/exclude');
+    const write = changeGitignore(gitFolder, (text) => withMachineRules(text ?? ''), 'info/exclude');
     await write.catch((failure) => appLogger.warn('git', 'info/exclude was left alone', messageOf(failure)));
     // A `.gitignore` is stronger, and one with "!.*" takes them in again.
     if ((await readIgnored(folder, '--no-index')).includes(TEMPORARY)) return;

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { appendFile, mkdir, rm, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { withPelmorRules } from '@pelmor/engine/node';
@@ -88,6 +88,27 @@ test('one commit holds all of a change to .gitignore', async () => {
   await git.saveResolvedFile('.gitignore', `a\nb\n${own}!c\n`);
   await git.commit('merged');
   expect((await git.getStatus())?.files).toEqual([]);
+});
+
+test('on a branch without our rules, only a shared inherited document goes into a commit', async () => {
+  const repository = await open();
+  const commitAll = async (...names: string[]) => {
+    repository.write(Object.fromEntries(['new', ...names].map((name) => [name, crypto.randomUUID()])));
+    repository.git('add', '-A');
+    await git.commit('all');
+    return repository.git('ls-files', '--', '*.pelm');
+  };
+  const own = 'own/.pelmor-inherited.pelm';
+  repository.commit('no rules', { '.gitignore': '' });
+  expect(await commitAll(own)).toBe('');
+  const shared = 'shared/.pelmor-inherited.pelm';
+  repository.write({ '.gitignore': `!/${shared}\n` });
+  expect(await commitAll(shared)).toBe(shared);
+
+  rmSync(join(repository.folder, own));
+  const others = 'theirs/.pelmor-inherited.pelm';
+  repository.merge({ '.gitignore': ['', '', ''], [others]: [null, null, 'shared'], a: ['', 'b', 'c'] });
+  expect(await commitAll(own)).toBe(`${shared}\n${others}`);
 });
 
 test('what git refuses to stage is named, and the rest is staged', async () => {

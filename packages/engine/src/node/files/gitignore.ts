@@ -70,14 +70,10 @@ export function withIgnoreLines(text: string, lines: string[]): string {
 /** A text is saved through such a file beside it, which holds the same secrets. */
 export const TEMPORARY_FILES = '.pelmor-*.tmp';
 
-/**
- * For a clone's own list, which holds on every branch and is nobody else's. Where the project is only a folder of the
- * repository, inherited documents are left to its own `.gitignore`.
- */
-export function withMachineRules(text: string, isFolderOfIt: boolean): string {
+/** For a clone's own list, which holds on every branch and is nobody else's. */
+export function withMachineRules(text: string): string {
   const lines = new Set(text.split(/\r?\n/));
-  const ours = isFolderOfIt ? RULES.filter((rule) => rule.includes('/.pelmor/')) : RULES;
-  const rules = [...ours, TEMPORARY_FILES];
+  const rules = [...RULES.filter((rule) => rule.includes('/.pelmor/')), TEMPORARY_FILES];
   return rules.every((rule) => lines.has(rule)) ? text : withIgnoreLines(text, [HEADER, ...rules]);
 }
 
