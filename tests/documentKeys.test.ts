@@ -472,13 +472,19 @@ test('a click on a header goes into its block, also at the edge of the view, and
   await header.evaluate((element) => element.scrollIntoView());
   await clickWithSlip(header, 200, 20);
   await clickWithSlip(document.text.locator('.cm-line').nth(1), 7, 9);
+  const numbers = document.text.locator('.cm-lineNumbers');
   // Error marks stand to the left of the numbers.
   for (const [line, x] of Object.entries({ 5: 5, 7: -4 })) {
-    const number = document.text.locator('.cm-lineNumbers').getByText(line, { exact: true });
-    await number.click({ position: { x, y: 9 }, force: true });
+    await numbers.getByText(line, { exact: true }).click({ position: { x, y: 9 }, force: true });
     await document.type('x');
   }
-  expect(await document.texts()).toBe(`Top,xabcd,1\nx1\n1\n1\nx1\n1\nx${'1\n'.repeat(54)}`);
+  const lastSelected = document.text.locator('.cm-line').nth(8);
+  await numbers.getByText('8', { exact: true }).dragTo(lastSelected, { targetPosition: { x: 99, y: 9 } });
+  await document.type('z');
+  const frame = await document.text.locator('.pelmor-block').first().boundingBox();
+  await application.page.mouse.click((frame?.x ?? 0) + (frame?.width ?? 0) - 0.5, (frame?.y ?? 0) + 20);
+  await document.type('y');
+  expect(await document.texts()).toBe(`Top,yxabcd,1\nx1\n1\n1\nx1\n1\nx1\nz\n${'1\n'.repeat(51)}`);
 });
 
 test('what is pressed stays below the mouse, also where only its upper edge shows, and a notice leads to the last line', async () => {

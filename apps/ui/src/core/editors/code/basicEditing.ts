@@ -98,10 +98,10 @@ interface Editing {
 export const basicEditing = ({ isSmall, hasHistory = true }: Editing): Extension => [
   lineNumbers({
     domEventHandlers: {
-      mousedown(view, { from }, event) {
+      // The text begins the selection, at that line.
+      mousedown(view, _line, event) {
         if ((event as MouseEvent).button !== 0) return false;
-        view.focus();
-        view.dispatch({ selection: { anchor: from } });
+        view.contentDOM.dispatchEvent(new MouseEvent('mousedown', event as MouseEvent));
         return true;
       },
     },

@@ -41,7 +41,8 @@ function enterBlock(view: EditorView, start: number, right: number, event: Mouse
 function press(view: EditorView, event: MouseEvent): boolean {
   // The preview's own view lets through what may begin to drag. Here, that would select the whole link.
   if (view.editable && previewOf(event)) return true;
-  const isBeside = event.target === view.dom;
+  // A block's frame is too thin for a place of its own.
+  const isBeside = event.target === view.dom || (event.target as Element).matches('.pelmor-block');
   if (event.button === 2) {
     if (!isBeside) return false;
     // It is about what is selected. The browser would move the cursor, and a paste would go into a request.
