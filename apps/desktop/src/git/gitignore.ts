@@ -16,7 +16,7 @@ import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { findProjectRoot } from '../project/registerPathHandlers';
 import { invalidateGitCache } from './gitStatusCache';
-import { gitUnasked, gitUnaskedBytes } from './gitUnasked';
+import { gitUnasked, gitUnaskedBytes, resolveRef } from './gitUnasked';
 import { isRebaseWaiting } from './rebase';
 
 const INHERITED_DOCUMENTS = `:(glob)**/${INHERITED_DOCUMENT}`;
@@ -51,7 +51,7 @@ export async function untrackPelmorIgnoredFiles(folder: string): Promise<void> {
 
 /**
  * On a branch without our rules, "Stage all" takes one's own inherited documents along. A new one is shared only by a line such
- * as `!.pelmor-inherited.pelm`; one that another branch has comes with a merge.
+ * as `!.pelmor-inherited.pelm`; one whose text a branch has comes with a merge.
  */
 export async function unstagePrivateDocuments(repository: string): Promise<void> {
   const args = ['diff', '--cached', '--name-only', '--diff-filter=A', '-z', '--', INHERITED_DOCUMENTS];
@@ -59,7 +59,17 @@ export async function unstagePrivateDocuments(repository: string): Promise<void>
   for (const path of added.split('\0').filter(Boolean)) {
     const question = ['check-ignore', '--no-index', '-v', '--', path];
     const rule = await gitUnasked(repository, question, { pathPatterns: true }).catch(() => '');
-    const known = ['log', '-1', '--format=%h', '--branches', '--remotes', '--', path];
+    const text = await resolveRef(repository, `:${path}`);
+    const known = [
+      'log',
+      '-1',
+      '--format=%h',
+      '--branches',
+      '--remotes',
+      `--find-object=${text}`,
+      '--',
+      path,
+    ];
     if (/^[^\t]*:\d+:!/.test(rule) || (await gitUnasked(repository, known))) continue;
     await gitUnasked(repository, ['update-index', '--force-remove', '--', path]);
     windowEventBroadcaster.warn({

@@ -99,7 +99,9 @@ test('on a branch without our rules, only a shared inherited document goes into 
     return repository.git('ls-files', '--', '*.pelm');
   };
   const own = 'own/.pelmor-inherited.pelm';
-  repository.commit('no rules', { '.gitignore': '' });
+  repository.commit('no rules, and once a shared one', { '.gitignore': '', [own]: 'shared' });
+  rmSync(join(repository.folder, own));
+  repository.commit('no longer shared');
   expect(await commitAll(own)).toBe('');
   const shared = 'shared/.pelmor-inherited.pelm';
   repository.write({ '.gitignore': `!/${shared}\n` });

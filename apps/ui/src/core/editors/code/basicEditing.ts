@@ -96,16 +96,7 @@ interface Editing {
 }
 
 export const basicEditing = ({ isSmall, hasHistory = true }: Editing): Extension => [
-  lineNumbers({
-    domEventHandlers: {
-      // The text begins the selection, at that line.
-      mousedown(view, _line, event) {
-        if ((event as MouseEvent).button !== 0) return false;
-        view.contentDOM.dispatchEvent(new MouseEvent('mousedown', event as MouseEvent));
-        return true;
-      },
-    },
-  }),
+  lineNumbers(),
   highlightSpecialChars({ specialChars: markedCharacters }),
   breakSlowLines,
   hasHistory ? history() : [],

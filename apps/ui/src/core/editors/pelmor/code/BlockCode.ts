@@ -62,13 +62,14 @@ export class BlockCode {
     const { tiptapProps, value, autofocus } = properties;
     this.given = valueToText((tiptapProps ? tiptapProps.node.attrs.body : value) ?? '');
     this.dom.className = 'block-code';
-    this.dom.addEventListener('click', ({ target, x, y }) => {
-      if (!(target instanceof Element) || target.closest('.cm-content')) return;
-      const view = this.ensure();
-      view.focus();
-      // A press on a line's number has put the cursor there already (`basicEditing`).
-      if (target.closest('.cm-gutter-lint'))
-        view.dispatch({ selection: { anchor: view.posAtCoords({ x, y }, false) } });
+    this.dom.addEventListener('click', ({ target }) => {
+      if (target instanceof Element && !target.closest('.cm-content')) this.ensure().focus();
+    });
+    // Beside the text, a press begins the selection at its line.
+    this.dom.addEventListener('mousedown', (event) => {
+      if (event.button !== 0 || !(event.target as Element).closest('.cm-gutters')) return;
+      event.preventDefault();
+      this.ensure().contentDOM.dispatchEvent(new MouseEvent('mousedown', event));
     });
     codeEditorMakers.set(this.dom, () => this.ensure());
     this.showStandIn();
