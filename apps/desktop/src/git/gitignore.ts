@@ -54,7 +54,9 @@ export async function untrackPelmorIgnoredFiles(folder: string): Promise<void> {
  * as `!.pelmor-inherited.pelm`; one whose text a branch has comes with a merge.
  */
 export async function unstagePrivateDocuments(repository: string): Promise<void> {
-  const args = ['diff', '--cached', '--name-only', '--diff-filter=A', '-z', '--', INHERITED_DOCUMENTS];
+  // Beside a deleted one, git would take one's own for the same document, renamed.
+  const isNew = ['--diff-filter=A', '--find-renames=100%'];
+  const args = ['diff', '--cached', '--name-only', ...isNew, '-z', '--', INHERITED_DOCUMENTS];
   const added = await gitUnasked(repository, args, { pathPatterns: true });
   for (const path of added.split('\0').filter(Boolean)) {
     const question = ['check-ignore', '--no-index', '-v', '--', path];

@@ -108,9 +108,17 @@ test('on a branch without our rules, only a shared inherited document goes into 
   expect(await commitAll(shared)).toBe(shared);
 
   rmSync(join(repository.folder, own));
+  // Git would take one's own for the renamed shared one.
+  const text = 'Each request in this folder inherits these blocks.\n';
+  repository.commit('no rules again', { '.gitignore': '', [shared]: `${text}shared` });
+  rmSync(join(repository.folder, shared));
+  repository.write({ [own]: `${text}secret` });
+  expect(await commitAll()).toBe('');
+
+  rmSync(join(repository.folder, own));
   const others = 'theirs/.pelmor-inherited.pelm';
   repository.merge({ '.gitignore': ['', '', ''], [others]: [null, null, 'shared'], a: ['', 'b', 'c'] });
-  expect(await commitAll(own)).toBe(`${shared}\n${others}`);
+  expect(await commitAll(own)).toBe(others);
 });
 
 test('what git refuses to stage is named, and the rest is staged', async () => {
