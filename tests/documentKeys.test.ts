@@ -49,7 +49,7 @@ beforeAll(async () => {
       'body.pelm': `${separator('One')}${headers}${block('type: test_body\nattrs: { body: g }')}`,
       'typing.pelm': `${table('headers-table', '{ row: ["", ""] }')}Last`,
       'marks.pelm': 'One\n\nTwo\n\nThree\n\nFour\n',
-      'marked.pelm': 'One\n\nTwo\n\n## Three\n\nFour\n',
+      'marked.pelm': `One\n\nTwo\n\n## Three\n\nFour\n\n${block('type: linkedFile\nattrs: { originalFile: words.pelm }')}`,
       'ranges.pelm': `Top\n\n${block('type: test_body\nattrs: { body: g, options: { a: 1 } }')}${headers}Last`,
       'paste.pelm': '',
       'cuts.pelm': `${separator('One')}First\n\n\`\`\`\na\n\`\`\`\n\n\`\`\`\nb\n\`\`\`\n\nLast\n\n${separator('Two')}End\n`,
@@ -611,11 +611,13 @@ test('marked blocks are cut and pasted together', async () => {
   const document = await open('marked.pelm');
   for (const text of ['Two', 'Four'])
     await document.text.getByText(text, { exact: true }).click({ modifiers: ['ControlOrMeta'] });
+  // The text of a linked file can be selected, and takes no marks away.
+  await document.text.locator('.pelmor-preview p').click({ modifiers: ['ControlOrMeta'] });
   await document.press('Control+x');
-  expect(await document.texts()).toBe('One,Three');
+  expect(await document.texts()).toBe('One,Three,');
   // The cursor stands at the start of the heading.
   await document.press('Control+v');
-  expect(await document.texts()).toBe('One,Two,Four,Three');
+  expect(await document.texts()).toBe('One,Two,Four,Three,');
 });
 
 test('a first block comes back to its place through the menu of a right click', async () => {

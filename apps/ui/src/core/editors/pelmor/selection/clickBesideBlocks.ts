@@ -68,6 +68,8 @@ function goBelowLinkedFile(view: EditorView, event: PointerEvent): void {
   const { target, button, clientY } = event;
   const preview = view.editable && previewOf(event);
   if (!preview || preview.contains((target as Element).closest(CONTROLS))) return;
+  // These keys mark whole blocks.
+  if (event.shiftKey || event.ctrlKey || event.metaKey) return;
   // A right click is about what is selected.
   if (button > 0 && !getSelection()?.isCollapsed) return;
   const { doc, tr } = view.state;
