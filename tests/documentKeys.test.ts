@@ -607,7 +607,7 @@ test('letters typed at the button of a block change nothing, and the block can b
   await expect.poll(() => document.blockTypes()).toBe('headers-table request-separator headers-table');
 });
 
-test('marked blocks are cut and pasted together', async () => {
+test('marked blocks are cut and pasted together, and a link stays after a click and Backspace', async () => {
   const document = await open('marked.pelm');
   for (const text of ['Two', 'Four'])
     await document.text.getByText(text, { exact: true }).click({ modifiers: ['ControlOrMeta'] });
@@ -617,6 +617,10 @@ test('marked blocks are cut and pasted together', async () => {
   expect(await document.texts()).toBe('One,Three,');
   // The cursor stands at the start of the heading.
   await document.press('Control+v');
+  expect(await document.texts()).toBe('One,Two,Four,Three,');
+  // A click into a link selects nothing that the next key would delete.
+  await document.text.locator('[data-type="linkedFile"]').click({ position: { x: 300, y: 16 } });
+  await document.press('Backspace');
   expect(await document.texts()).toBe('One,Two,Four,Three,');
 });
 

@@ -5,7 +5,7 @@ import type { EditorView } from '@tiptap/pm/view';
 import { ensureCodeEditor, focusSelection, isCodeEditorBlock } from '../code/codeEditors';
 import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { CONTROLS } from '../views/blockView';
-import { BlockGap, cursorAtBlock, cursorBetween } from './BlockGap';
+import { cursorAtBlock, cursorBetween } from './BlockGap';
 import { findAncestor, isOwned, isProse } from './findAncestor';
 
 const titlesOf = ({ target }: Event) => (target as Element).closest('[data-request-table-labels]');
@@ -73,9 +73,8 @@ function goBelowLinkedFile(view: EditorView, event: PointerEvent): void {
   // A right click is about what is selected.
   if (button > 0 && !getSelection()?.isCollapsed) return;
   const { doc, tr } = view.state;
-  const start = blockAtHeight(view, clientY) ?? 0;
   view.focus();
-  view.dispatch(tr.setSelection(BlockGap.at(doc, start + (doc.nodeAt(start)?.nodeSize ?? 0))));
+  view.dispatch(tr.setSelection(cursorAtBlock(doc, blockAtHeight(view, clientY) ?? 0)));
 }
 
 /** Takes over a name that is being typed before anything is measured: it moves what stands below it. */
