@@ -49,14 +49,10 @@ export function cursorBetween(doc: Node, pos: number, first: Direction = 1): Sel
   return place === undefined ? BlockGap.at(doc, pos) : TextSelection.create(doc, place);
 }
 
-/**
- * For a click on a block without text. Selected, a section's title would go at the next Backspace, and a link, too, which shows
- * texts of another document.
- */
+/** For a click on a block without text: below it. Selected, it would go at the next Backspace. */
 export function cursorAtBlock(doc: Node, pos: number): Selection {
   const block = doc.nodeAt(pos);
-  if (isSeparator(block)) return cursorBetween(doc, pos + 1);
-  return block?.attrs.originalFile ? BlockGap.at(doc, pos + block.nodeSize) : NodeSelection.create(doc, pos);
+  return isSeparator(block) ? cursorBetween(doc, pos + 1) : BlockGap.at(doc, pos + (block?.nodeSize ?? 0));
 }
 
 export const selectPlaceOfDeleted = (tr: Transaction, pos: number, first?: Direction): Transaction =>
