@@ -12,8 +12,8 @@ const titlesOf = ({ target }: Event) => (target as Element).closest('[data-reque
 const previewOf = ({ target }: Event) => (target as Element).closest('.pelmor-preview');
 
 /**
- * Into the block at `start`, to the end of what stands at that height, or below the pressed column title. A block that takes
- * no text is selected.
+ * Into the block at `start`, to the end of what stands at that height, or below the pressed column title. If the block takes no
+ * text, the cursor goes below it.
  */
 function enterBlock(view: EditorView, start: number, right: number, event: MouseEvent): void {
   const { doc, tr } = view.state;
