@@ -609,8 +609,12 @@ test('letters typed at the button of a block change nothing, and the block can b
 
 test('marked blocks are cut and pasted together, and a link stays after a click and Backspace', async () => {
   const document = await open('marked.pelm');
-  for (const text of ['Two', 'Four'])
+  const heading = document.text.getByText('Three', { exact: true });
+  const place = await heading.boundingBox();
+  for (const text of ['Two', 'Four']) {
     await document.text.getByText(text, { exact: true }).click({ modifiers: ['ControlOrMeta'] });
+    expect(await heading.boundingBox()).toEqual(place);
+  }
   // The text of a linked file can be selected, and takes no marks away.
   await document.text.locator('.pelmor-preview p').click({ modifiers: ['ControlOrMeta'] });
   await document.press('Control+x');
