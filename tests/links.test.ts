@@ -52,6 +52,8 @@ test('documents that import each other open, and typing goes below a link that i
       'long.pelm': heading('Long').repeat(1500),
       'd.pelm': `Own words\n\n${imports('e.pelm')}\nLast words\n`,
       'e.pelm': 'Shared words\n',
+      'f.pelm': imports('g.pelm'),
+      'g.pelm': heading('Long').repeat(60),
     },
   });
   // Many such links would freeze the window.
@@ -67,13 +69,30 @@ test('documents that import each other open, and typing goes below a link that i
     1,
   ]);
 
-  const linking = await application.open('d.pelm');
+  const open = async (name: string) => {
+    const editor = await application.open(name);
+    await editor.and(application.page.locator(':focus')).waitFor();
+    return editor;
+  };
+  const linking = await open('d.pelm');
   await linking.getByText('Own words').click();
   // The editor puts its own selection back within 20 ms of a focus.
   await linking.getByText('Shared words').dblclick({ delay: 50 });
   expect(await application.page.evaluate('getSelection().toString()')).toBe('words');
   await application.page.keyboard.type('typed');
   expect(await textsOf(linking)).toEqual(['Own words', 'typed', 'Last words']);
+
+  // The cursor waits below what is read.
+  const reading = await open('f.pelm');
+  await reading.getByText('Long').first().click();
+  const places = [];
+  for (const key of ['ArrowDown', 'End', 'ArrowUp', 'Home']) {
+    await application.page.keyboard.press(key);
+    places.push(await reading.evaluate((text) => text.closest('.pelmor-scroller')?.scrollTop));
+  }
+  const end = places[1] ?? 0;
+  expect(end).toBeGreaterThan(1000);
+  expect(places).toEqual([40, end, end - 40, 0]);
 });
 
 test('the handle drags a block, and its menu cuts only what reached the clipboard', async () => {

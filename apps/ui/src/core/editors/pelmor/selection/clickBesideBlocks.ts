@@ -5,8 +5,12 @@ import type { EditorView } from '@tiptap/pm/view';
 import { ensureCodeEditor, focusSelection, isCodeEditorBlock } from '../code/codeEditors';
 import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { CONTROLS } from '../views/blockView';
+import { pageOf, scrollerOf } from '../views/scrollerOf';
 import { cursorAtBlock, cursorBetween } from './BlockGap';
 import { findAncestor, isOwned, isProse } from './findAncestor';
+
+/** By which the browser scrolls for an arrow key. */
+const LINE_PX = 40;
 
 const titlesOf = ({ target }: Event) => (target as Element).closest('[data-request-table-labels]');
 const previewOf = ({ target }: Event) => (target as Element).closest('.pelmor-preview');
@@ -60,6 +64,9 @@ function press(view: EditorView, event: MouseEvent): boolean {
   return true;
 }
 
+/** The cursors of those who clicked into a linked file, and only read there since. */
+const reading = new WeakSet<Selection>();
+
 /**
  * A linked file shows a document of its own, in which a press selects text to copy. What is typed or pasted then goes below
  * it.
@@ -73,8 +80,30 @@ function goBelowLinkedFile(view: EditorView, event: PointerEvent): void {
   // A right click is about what is selected.
   if (button > 0 && !getSelection()?.isCollapsed) return;
   const { doc, tr } = view.state;
+  const cursor = cursorAtBlock(doc, blockAtHeight(view, clientY) ?? 0);
+  reading.add(cursor);
   view.focus();
-  view.dispatch(tr.setSelection(cursorAtBlock(doc, blockAtHeight(view, clientY) ?? 0)));
+  view.dispatch(tr.setSelection(cursor));
+}
+
+/** The cursor may be far below what is read: from there, these keys would leave the file. They scroll, as in any page. */
+function readOn(view: EditorView, event: KeyboardEvent): boolean {
+  const scroller = scrollerOf(view);
+  const isCommand = event.shiftKey || event.ctrlKey || event.metaKey || event.altKey;
+  if (!scroller || isCommand || !reading.has(view.state.selection)) return false;
+  const distances: Record<string, number> = {
+    ArrowUp: -LINE_PX,
+    ArrowDown: LINE_PX,
+    PageUp: -pageOf(scroller),
+    PageDown: pageOf(scroller),
+    Home: -scroller.scrollHeight,
+    End: scroller.scrollHeight,
+  };
+  const distance = distances[event.key];
+  if (distance === undefined) return false;
+  event.preventDefault();
+  scroller.scrollTop += distance;
+  return true;
 }
 
 /** Takes over a name that is being typed before anything is measured: it moves what stands below it. */
@@ -122,6 +151,7 @@ export const clickBesideBlocks = Extension.create({
           },
           mousedown: press,
           mouseup: keepPasteOut,
+          keydown: readOn,
         },
         handleDrop: isValueMovedBeside,
         // The nearest text of a place between two blocks may be far away, or belong to a request.

@@ -5,7 +5,7 @@ import type { EditorProps, EditorView } from '@tiptap/pm/view';
 import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { scrollToCursor } from '../tab/scrollPlace';
 import { findTableCursor } from '../tables/tableCursor';
-import { scrollerOf } from '../views/scrollerOf';
+import { pageOf, scrollerOf } from '../views/scrollerOf';
 import { BlockGap, cursorAtBlock, isOutsideText } from './BlockGap';
 import { extendAcrossBlocks } from './extendAcrossBlocks';
 import { isInLiteralBlock } from './findAncestor';
@@ -76,8 +76,7 @@ function selectEmptyBlock(view: EditorView, direction: Direction): boolean {
 function scrollPage(view: EditorView, direction: Direction): boolean {
   const scroller = scrollerOf(view);
   if (!scroller || !(view.state.selection instanceof BlockGap)) return false;
-  // As the browser does, which leaves some lines to read on from.
-  scroller.scrollTop += direction * scroller.clientHeight * 0.875;
+  scroller.scrollTop += direction * pageOf(scroller);
   return true;
 }
 
