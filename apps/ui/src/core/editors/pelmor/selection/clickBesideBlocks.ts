@@ -89,9 +89,10 @@ function goBelowLinkedFile(view: EditorView, event: PointerEvent): void {
 /** The cursor may be far below what is read: from there, these keys would leave the file. They scroll, as in any page. */
 function readOn(view: EditorView, event: KeyboardEvent): boolean {
   const scroller = scrollerOf(view);
-  const isCommand = event.shiftKey || event.ctrlKey || event.metaKey || event.altKey;
-  if (!scroller || isCommand || !reading.has(view.state.selection)) return false;
+  if (!scroller || !reading.has(view.state.selection)) return false;
   const distances: Record<string, number> = {
+    ArrowLeft: 0,
+    ArrowRight: 0,
     ArrowUp: -LINE_PX,
     ArrowDown: LINE_PX,
     PageUp: -pageOf(scroller),
@@ -101,6 +102,9 @@ function readOn(view: EditorView, event: KeyboardEvent): boolean {
   };
   const distance = distances[event.key];
   if (distance === undefined) return false;
+  // The browser extends what is selected in the file.
+  if (event.shiftKey) return true;
+  if (event.ctrlKey || event.metaKey || event.altKey) return false;
   event.preventDefault();
   scroller.scrollTop += distance;
   return true;
