@@ -3,7 +3,7 @@ import type { Slice } from '@tiptap/pm/model';
 import { Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { ensureCodeEditor, focusSelection, isCodeEditorBlock } from '../code/codeEditors';
-import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
+import { blockAtCursor, blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { CONTROLS } from '../views/blockView';
 import { pageOf, scrollerOf } from '../views/scrollerOf';
 import { cursorAtBlock, cursorBetween } from './BlockGap';
@@ -86,14 +86,18 @@ function goBelowLinkedFile(view: EditorView, event: PointerEvent): void {
   view.dispatch(tr.setSelection(cursor));
 }
 
-/** The cursor may be far below what is read: from there, these keys would leave the file. They scroll, as in any page. */
+/**
+ * The cursor may be far below what is read: from there, these keys would leave the file. They scroll, as in any page. Only where
+ * the whole file shows do the arrows move the cursor.
+ */
 function readOn(view: EditorView, event: KeyboardEvent): boolean {
   const scroller = scrollerOf(view);
-  if (!scroller || !reading.has(view.state.selection)) return false;
+  const file = reading.has(view.state.selection) && rectangleOf(view, blockAtCursor(view));
+  if (!scroller || !file) return false;
   const distances: Record<string, number> = {
-    ArrowLeft: 0,
-    ArrowRight: 0,
+    ArrowLeft: -LINE_PX,
     ArrowUp: -LINE_PX,
+    ArrowRight: LINE_PX,
     ArrowDown: LINE_PX,
     PageUp: -pageOf(scroller),
     PageDown: pageOf(scroller),
@@ -103,8 +107,10 @@ function readOn(view: EditorView, event: KeyboardEvent): boolean {
   const distance = distances[event.key];
   if (distance === undefined) return false;
   // The browser extends what is selected in the file.
-  if (event.shiftKey) return true;
-  if (event.ctrlKey || event.metaKey || event.altKey) return false;
+  if (event.shiftKey) return !getSelection()?.isCollapsed;
+  const { top, bottom } = scroller.getBoundingClientRect();
+  const movesCursor = event.key.startsWith('Arrow') && file.top >= top && file.bottom <= bottom;
+  if (movesCursor || event.ctrlKey || event.metaKey || event.altKey) return false;
   event.preventDefault();
   scroller.scrollTop += distance;
   return true;
