@@ -90,14 +90,13 @@ test('documents that import each other open, and typing goes below a link that i
   // The cursor waits below what is read.
   const reading = await open('f.pelm');
   await reading.getByText('Long').first().click();
-  const places = [];
-  for (const key of ['ArrowDown', 'End', 'ArrowUp', 'Home']) {
-    await application.page.keyboard.press(key);
-    places.push(await reading.evaluate((text) => text.closest('.pelmor-scroller')?.scrollTop));
-  }
-  const end = places[1] ?? 0;
-  expect(end).toBeGreaterThan(1000);
-  expect(places).toEqual([40, end, end - 40, 0]);
+  const place = () => reading.evaluate((text) => text.closest('.pelmor-scroller')?.scrollTop);
+  await application.page.keyboard.press('ArrowDown');
+  await expect.poll(place).toBe(40);
+  await application.page.keyboard.press('End');
+  await expect.poll(place).toBeGreaterThan(1000);
+  await application.page.keyboard.press('Home');
+  await expect.poll(place).toBe(0);
 });
 
 test('the handle drags a block, and its menu cuts only what reached the clipboard', async () => {

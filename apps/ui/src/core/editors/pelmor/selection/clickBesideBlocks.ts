@@ -5,12 +5,9 @@ import type { EditorView } from '@tiptap/pm/view';
 import { ensureCodeEditor, focusSelection, isCodeEditorBlock } from '../code/codeEditors';
 import { blockAtCursor, blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { CONTROLS } from '../views/blockView';
-import { pageOf, scrollerOf } from '../views/scrollerOf';
+import { scrollerOf } from '../views/scrollerOf';
 import { cursorAtBlock, cursorBetween } from './BlockGap';
 import { findAncestor, isOwned, isProse } from './findAncestor';
-
-/** By which the browser scrolls for an arrow key. */
-const LINE_PX = 40;
 
 const titlesOf = ({ target }: Event) => (target as Element).closest('[data-request-table-labels]');
 const previewOf = ({ target }: Event) => (target as Element).closest('.pelmor-preview');
@@ -64,7 +61,7 @@ function press(view: EditorView, event: MouseEvent): boolean {
   return true;
 }
 
-/** The cursors of those who clicked into a linked file, and only read there since. */
+/** Cursors set by a click into a linked file. Whoever does more than read gets another. */
 const reading = new WeakSet<Selection>();
 
 /**
@@ -87,32 +84,23 @@ function goBelowLinkedFile(view: EditorView, event: PointerEvent): void {
 }
 
 /**
- * The cursor may be far below what is read: from there, these keys would leave the file. They scroll, as in any page. Only where
- * the whole file shows do the arrows move the cursor.
+ * The cursor may be far below what is read: from there, these keys would leave the file. The browser scrolls for them, as in any
+ * page, while its own selection is in the file. Only where the whole file shows do the arrows move the cursor.
  */
 function readOn(view: EditorView, event: KeyboardEvent): boolean {
-  const scroller = scrollerOf(view);
-  const file = reading.has(view.state.selection) && rectangleOf(view, blockAtCursor(view));
-  if (!scroller || !file) return false;
-  const distances: Record<string, number> = {
-    ArrowLeft: -LINE_PX,
-    ArrowUp: -LINE_PX,
-    ArrowRight: LINE_PX,
-    ArrowDown: LINE_PX,
-    PageUp: -pageOf(scroller),
-    PageDown: pageOf(scroller),
-    Home: -scroller.scrollHeight,
-    End: scroller.scrollHeight,
-  };
-  const distance = distances[event.key];
-  if (distance === undefined) return false;
+  const { key, shiftKey, ctrlKey, metaKey, altKey } = event;
+  if (!reading.has(view.state.selection) || !/^(Arrow|Page|Home$|End$)/.test(key)) return false;
+  const shown = getSelection();
   // The browser extends what is selected in the file.
-  if (event.shiftKey) return !getSelection()?.isCollapsed;
-  const { top, bottom } = scroller.getBoundingClientRect();
-  const movesCursor = event.key.startsWith('Arrow') && file.top >= top && file.bottom <= bottom;
-  if (movesCursor || event.ctrlKey || event.metaKey || event.altKey) return false;
-  event.preventDefault();
-  scroller.scrollTop += distance;
+  if (shiftKey) return !shown?.isCollapsed;
+  const file = view.nodeDOM(blockAtCursor(view)) as Element;
+  const page = scrollerOf(view)?.getBoundingClientRect();
+  const { top, bottom } = file.getBoundingClientRect();
+  const movesCursor = key.startsWith('Arrow') && page && top >= page.top && bottom <= page.bottom;
+  if (movesCursor || ctrlKey || metaKey || altKey) return false;
+  const preview = file.querySelector('.pelmor-preview');
+  // The editor puts its own selection back whenever it gets the focus.
+  if (!preview?.contains(shown?.anchorNode ?? null)) shown?.collapse(preview, 0);
   return true;
 }
 

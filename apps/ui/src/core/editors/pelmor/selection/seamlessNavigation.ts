@@ -5,7 +5,7 @@ import type { EditorProps, EditorView } from '@tiptap/pm/view';
 import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { scrollToCursor } from '../tab/scrollPlace';
 import { findTableCursor } from '../tables/tableCursor';
-import { pageOf, scrollerOf } from '../views/scrollerOf';
+import { scrollerOf } from '../views/scrollerOf';
 import { BlockGap, cursorAtBlock, isOutsideText } from './BlockGap';
 import { extendAcrossBlocks } from './extendAcrossBlocks';
 import { isInLiteralBlock } from './findAncestor';
@@ -76,7 +76,8 @@ function selectEmptyBlock(view: EditorView, direction: Direction): boolean {
 function scrollPage(view: EditorView, direction: Direction): boolean {
   const scroller = scrollerOf(view);
   if (!scroller || !(view.state.selection instanceof BlockGap)) return false;
-  scroller.scrollTop += direction * pageOf(scroller);
+  // As the browser does, which leaves some lines to read on from.
+  scroller.scrollTop += direction * scroller.clientHeight * 0.875;
   return true;
 }
 
