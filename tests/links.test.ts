@@ -82,10 +82,6 @@ test('documents that import each other open, and typing goes below a link that i
   expect(await application.page.evaluate('getSelection().toString()')).toBe('word');
   await application.page.keyboard.type('typed');
   expect(await textsOf(linking)).toEqual(['Own words', 'typed', 'Last words']);
-  await linking.getByText('Shared words').click();
-  await application.page.keyboard.press('ArrowDown');
-  await application.page.keyboard.type('re');
-  expect(await textsOf(linking)).toEqual(['Own words', 'retyped', 'Last words']);
 
   // The cursor waits below what is read.
   const reading = await open('f.pelm');

@@ -130,8 +130,6 @@ async function run(
   const result = await host.execute(language, wrapper, {
     script: text,
     ...seen,
-    // In a run, a request without a body has none, and scripts would sign the text "undefined".
-    request: { ...seen.request, body: seen.request.body ?? '', bodyParams: seen.request.bodyParams ?? [] },
     environment,
     timeLimit: { at: Date.now() + timeLimit.ms, message: endedLate[language] },
   });

@@ -5,7 +5,6 @@ import type { EditorView } from '@tiptap/pm/view';
 import { ensureCodeEditor, focusSelection, isCodeEditorBlock } from '../code/codeEditors';
 import { blockAtCursor, blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { CONTROLS } from '../views/blockView';
-import { scrollerOf } from '../views/scrollerOf';
 import { cursorAtBlock, cursorBetween } from './BlockGap';
 import { findAncestor, isOwned, isProse } from './findAncestor';
 
@@ -85,7 +84,7 @@ function goBelowLinkedFile(view: EditorView, event: PointerEvent): void {
 
 /**
  * The cursor may be far below what is read: from there, these keys would leave the file. The browser scrolls for them, as in any
- * page, while its own selection is in the file. Only where the whole file shows do the arrows move the cursor.
+ * page, while its own selection is in the file.
  */
 function readOn(view: EditorView, event: KeyboardEvent): boolean {
   const { key, shiftKey, ctrlKey, metaKey, altKey } = event;
@@ -93,11 +92,8 @@ function readOn(view: EditorView, event: KeyboardEvent): boolean {
   const shown = getSelection();
   // The browser extends what is selected in the file.
   if (shiftKey) return !shown?.isCollapsed;
+  if (ctrlKey || metaKey || altKey) return false;
   const file = view.nodeDOM(blockAtCursor(view)) as Element;
-  const page = scrollerOf(view)?.getBoundingClientRect();
-  const { top, bottom } = file.getBoundingClientRect();
-  const movesCursor = key.startsWith('Arrow') && page && top >= page.top && bottom <= page.bottom;
-  if (movesCursor || ctrlKey || metaKey || altKey) return false;
   const preview = file.querySelector('.pelmor-preview');
   // The editor puts its own selection back whenever it gets the focus.
   if (!preview?.contains(shown?.anchorNode ?? null)) shown?.collapse(preview, 0);
