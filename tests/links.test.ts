@@ -86,6 +86,10 @@ test('documents that import each other open, and typing goes below a link that i
   // The cursor waits below what is read.
   const reading = await open('f.pelm');
   await reading.getByText('Long').first().click();
+  // Whoever comes back from another window goes on reading.
+  await reading.blur();
+  await reading.focus();
+  await expect.poll(() => application.page.evaluate('getSelection().anchorNode.role')).toBe('textbox');
   const place = () => reading.evaluate((text) => text.closest('.pelmor-scroller')?.scrollTop);
   await application.page.keyboard.press('ArrowDown');
   await expect.poll(place).toBe(40);

@@ -93,8 +93,7 @@ function readOn(view: EditorView, event: KeyboardEvent): boolean {
   // The browser extends what is selected in the file.
   if (shiftKey) return !shown?.isCollapsed;
   if (ctrlKey || metaKey || altKey) return false;
-  const file = view.nodeDOM(blockAtCursor(view)) as Element;
-  const preview = file.querySelector('.pelmor-preview');
+  const preview = (view.nodeDOM(blockAtCursor(view)) as Element).querySelector('.pelmor-preview');
   // The editor puts its own selection back whenever it gets the focus.
   if (!preview?.contains(shown?.anchorNode ?? null)) shown?.collapse(preview, 0);
   return true;
