@@ -78,6 +78,8 @@ test('documents that import each other open, and typing goes below a link that i
   await linking.getByText('Own words').click();
   // The editor puts its own selection back within 20 ms of a focus.
   await linking.getByText('Shared words').dblclick({ delay: 50 });
+  // Another window takes the focus, and gives it back.
+  for (const type of ['blur', 'focus']) await linking.dispatchEvent(type);
   await application.page.keyboard.press('Shift+ArrowLeft');
   expect(await application.page.evaluate('getSelection().toString()')).toBe('word');
   await application.page.keyboard.type('typed');

@@ -145,6 +145,8 @@ export const clickBesideBlocks = Extension.create({
           mousedown: press,
           mouseup: keepPasteOut,
           keydown: readOn,
+          // Only the window loses the focus. What is selected in the file stays.
+          blur: (view) => document.activeElement === view.dom && reading.has(view.state.selection),
         },
         handleDrop: isValueMovedBeside,
         // The nearest text of a place between two blocks may be far away, or belong to a request.

@@ -94,7 +94,7 @@ export class TabEditor {
     this.editor.on('focus', ({ editor }) => {
       setEditorFocused(tabId);
       // Whoever focuses the element, and not the editor, has the browser put the cursor at the start.
-      editor.view.focus();
+      if (getSelection()?.isCollapsed) editor.view.focus();
     });
     this.editor.on('blur', () => setEditorBlurred(tabId));
     const { dom } = this.editor.view;
