@@ -206,7 +206,8 @@ test('saving over a file asks first, and a typed path leads into its folder', as
   const chosen = shell.dialogs.save(window, { defaultPath: inFolder('files/orders.pelm') });
   const chooser = page.getByRole('dialog', { name: 'Save As' });
   await chooser.getByRole('button', { name: 'Save' }).click();
-  await page.getByRole('button', { name: 'Cancel' }).last().click();
+  const replacing = page.getByRole('dialog', { name: '"orders.pelm" already exists.' });
+  await replacing.getByRole('button', { name: 'Cancel' }).click();
   await chooser.getByLabel('Name', { exact: true }).fill('requests/login.pelm');
   await page.keyboard.press('Enter');
   expect(await chosen).toBe(inFolder('files/requests/login.pelm'));
