@@ -3,7 +3,7 @@ import { isSecretName } from '../credentialHeaders';
 import { someText } from '../request/mapTexts';
 import { readLiteral } from '../variables/literalText';
 import { referenceNames, replaceReferences } from '../variables/replaceReferences';
-import { canBeFound } from './hiderOf';
+import { canBeFound } from './finderOf';
 import { isReadable, isSurelySecret } from './secretFields';
 
 interface Variables {

@@ -150,7 +150,9 @@ test.each([
 });
 
 test('a known secret is hidden whole, also where its name tells of it or another begins like it', () => {
-  const { message, url } = maskerOf([], ['xK9q2', 'xK9q2&winter', 'winter=3']);
+  const cookie = 'sid=x8kQ2mL; csrf_token=z7kQ2mN';
+  const { message, url } = maskerOf([], ['xK9q2', 'xK9q2&winter', 'winter=3', cookie]);
+  expect(message(`'z7kQ2mN' == '${cookie}'`)).toBe("'••••••' == '••••••'");
   expect(message('{"auth": {"password": "xK9q2&winter"}}')).toBe('{"auth": {"password": "••••••"}}');
   expect(url('http://a.test/?token=xK9q2&winter=3&id=7')).toBe('http://a.test/?token=••••••&id=7');
 });

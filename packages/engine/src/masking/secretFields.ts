@@ -1,5 +1,6 @@
 import { valueToText } from '../capture/valueToText';
-import { credentialMask, isPlaceholder, isSecretName } from '../credentialHeaders';
+import { isPlaceholder, isSecretName } from '../credentialHeaders';
+import type { Place } from './hidePlaces';
 
 /** `admin`, `TOO_SHORT`, `iPhone14Pro`, `customerID`, `SKU12345`, and the parts of `2026-12-30T15:39:45Z` */
 const word =
@@ -49,49 +50,39 @@ const jwt = /eyJ(?<![\w-]...)[\w-]{5,}\.[\w-]{5,}(\.[\w-]*){0,3}/g;
 /** Each is looked for everywhere, and a long list may hold thousands. */
 const MOST_SECRETS = 100;
 
-/** Masks JWTs and the fields that hold secrets. `secrets` takes those that other texts may quote without their names. */
-export function maskFields(text: string, isSent = false, secrets = new Set<string>()): string {
-  const hide = (value: string) => {
+/** Finds JWTs and the fields that hold secrets. `secrets` takes those that other texts may quote without their names. */
+export function findFields(text: string, isSent = false, secrets = new Set<string>()): Place[] {
+  const places: Place[] = [];
+  const add = (value: string, from: number) => {
     if (secrets.size < MOST_SECRETS && !(isReadable(value) && /^[a-z•]*$/i.test(value)))
       secrets.add(value.replace(/\\(["\\/])/g, '$1'));
-    return credentialMask;
+    places.push([from, from + value.length]);
   };
-  const below = replaceNamed(text, blockStart, (_, from) => {
+  readNamed(text, blockStart, (_, from) => {
     const block = text.slice(from, endOfBlock(text, from));
-    return [block, block.replace(run, (part) => (isReadable(part) ? part : hide(part)))];
+    for (const { 0: part, index } of block.matchAll(run)) if (!isReadable(part)) add(part, from + index);
+    return block;
   });
-  return (isSent ? sentFields : fields)
-    .reduce(
-      (shown, [start, value]) =>
-        replaceNamed(shown, start, (name, from) => {
-          value.lastIndex = from;
-          const [found = '', , bare] = value.exec(shown) ?? [];
-          // The user's own password may be any text.
-          const isOwn = isSent && !bare && isSurelySecret(name);
-          const isSecret = isOwn ? !isPlaceholder(found) : isReceivedSecret(name, found);
-          return [found, isSecret ? hide(found) : found];
-        }),
-      below,
-    )
-    .replace(jwt, hide);
+  for (const [start, value] of isSent ? sentFields : fields)
+    readNamed(text, start, (name, from) => {
+      value.lastIndex = from;
+      const [found = '', , bare] = value.exec(text) ?? [];
+      // The user's own password may be any text.
+      const isOwn = isSent && !bare && isSurelySecret(name);
+      if (isOwn ? !isPlaceholder(found) : isReceivedSecret(name, found)) add(found, from);
+      return found;
+    });
+  for (const { 0: found, index } of text.matchAll(jwt)) add(found, index);
+  return places;
 }
 
-/** Replaces what stands behind secrets' names. */
-function replaceNamed(
-  text: string,
-  start: RegExp,
-  change: (name: string, from: number) => [found: string, shown: string],
-): string {
-  let changed = '';
-  let read = 0;
+/** Reads what stands behind secrets' names. */
+function readNamed(text: string, start: RegExp, read: (name: string, from: number) => string): void {
+  let end = 0;
   for (const { 0: before, 1: name = '', index } of text.matchAll(start)) {
     const from = index + before.length;
-    if (from < read || !isSecretName(name)) continue;
-    const [found, shown] = change(name, from);
-    changed += text.slice(read, from) + shown;
-    read = from + found.length;
+    if (from >= end && isSecretName(name)) end = from + read(name, from).length;
   }
-  return changed + text.slice(read);
 }
 
 function endOfBlock(text: string, from: number): number {
@@ -107,6 +98,6 @@ function endOfBlock(text: string, from: number): number {
 
 export function secretsIn(text: string, isSent = false): string[] {
   const secrets = new Set<string>();
-  maskFields(text, isSent, secrets);
+  findFields(text, isSent, secrets);
   return [...secrets];
 }

@@ -1,14 +1,12 @@
-import { credentialMask } from '../credentialHeaders';
+import { joinPlaces, type Place } from './hidePlaces';
 import { isReadable } from './secretFields';
 import { unescapeText } from './unescapeText';
-
-type Place = [from: number, to: number];
 
 /** Short values, such as "true", would be found everywhere in a report. */
 export const canBeFound = (secret: string): boolean => !/^(.{0,4}|false)$/s.test(secret.trim());
 
-/** Masks the given values, also where they are escaped for an address, a form, JSON or a web page. */
-export function hiderOf(secrets: readonly string[]): (text: string) => string {
+/** Finds the given values, also where they are escaped for an address, a form, JSON or a web page. */
+export function finderOf(secrets: readonly string[]): (text: string) => Place[] {
   let known: Secret[] | undefined;
   return (text) => {
     // Most results have no text to mask.
@@ -17,20 +15,14 @@ export function hiderOf(secrets: readonly string[]): (text: string) => string {
     const escaped = known
       .filter(({ words }) => words?.every((word) => text.includes(word)))
       .map((secret) => ({ ...secret, forms: formsOf(secret.value) }));
-    for (const [begin, end] of joined(escaped.flatMap((secret) => surroundingsOf(secret, text)))) {
+    for (const [begin, end] of joinPlaces(escaped.flatMap((secret) => surroundingsOf(secret, text)))) {
       const { text: plain, placeOf } = unescapeText(text.slice(begin, end));
       for (const { value, start, forms } of escaped)
         for (const form of forms)
           for (const [from, to] of findPlaces(plain, form, start === value ? form : start))
             places.push([begin + placeOf(from), begin + placeOf(to)]);
     }
-    let covered = '';
-    let read = 0;
-    for (const [from, to] of joined(places)) {
-      covered += text.slice(read, from) + credentialMask;
-      read = to;
-    }
-    return covered + text.slice(read);
+    return places;
   };
 }
 
@@ -84,15 +76,4 @@ function findPlaces(text: string, secret: string, start: string): Place[] {
     from = text.indexOf(start, to);
   }
   return places;
-}
-
-/** In their order; those that overlap become one. */
-function joined(places: Place[]): Place[] {
-  const all: Place[] = [];
-  for (const [from, to] of places.sort(([left], [right]) => left - right)) {
-    const last = all.at(-1);
-    if (last && from < last[1]) last[1] = Math.max(last[1], to);
-    else all.push([from, to]);
-  }
-  return all;
 }
