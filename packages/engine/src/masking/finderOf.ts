@@ -34,7 +34,7 @@ interface Secret {
   value: string;
   /** By which it is known, also where a message cuts it short. */
   start: string;
-  /** Of its start, the longest first, if it holds anything that may be escaped. */
+  /** The longest of its start, if it holds anything that may be escaped. */
   words?: string[];
 }
 
@@ -43,7 +43,8 @@ function describeSecret(value: string): Secret {
   const isToken = /^[\w+/=.~-]{20,}$/.test(value) && !isReadable(value.slice(0, 12));
   const start = isToken ? value.slice(0, 12) : value;
   if (!/\W/.test(value)) return { value, start };
-  return { value, start, words: start.split(/\W+/).sort((left, right) => right.length - left.length) };
+  const words = start.split(/\W+/).sort((left, right) => right.length - left.length);
+  return { value, start, words: words.slice(0, 9) };
 }
 
 /** Where a secret may stand escaped. To unescape all of a text takes a second for 10 MB. */
