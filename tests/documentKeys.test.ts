@@ -464,13 +464,12 @@ test('a click on a header goes into its block, also at the edge of the view, and
     await mouse.move(x + left, y + top);
     await mouse.down();
     // No hand is still.
-    await mouse.move(x + left + 2, y + top);
+    await mouse.move(x + left + 2, y + top - 2);
     await mouse.up();
     await document.type('x');
   };
-  const header = document.text.locator('.pelmor-block-header').first();
-  await header.evaluate((element) => element.scrollIntoView());
-  await clickWithSlip(header, 200, 20);
+  const headers = document.text.locator('.pelmor-block-header');
+  await clickWithSlip(headers.first(), 200, 20);
   await clickWithSlip(document.text.locator('.cm-line').nth(1), 7, 9);
   const numbers = document.text.locator('.cm-lineNumbers');
   // Error marks stand to the left of the numbers.
@@ -484,7 +483,10 @@ test('a click on a header goes into its block, also at the edge of the view, and
   const frame = await document.text.locator('.pelmor-block').first().boundingBox();
   await application.page.mouse.click((frame?.x ?? 0) + (frame?.width ?? 0) - 0.5, (frame?.y ?? 0) + 20);
   await document.type('y');
-  expect(await document.texts()).toBe(`Top,yxabcd,1\nx1\n1\n1\nx1\n1\nx1\nz\n${'1\n'.repeat(51)}`);
+  // From the first pixel, the mouse slips out of the document.
+  await headers.last().evaluate((element) => element.scrollIntoView());
+  await clickWithSlip(headers.last(), 200, 1);
+  expect(await document.texts()).toBe(`Top,yxabcd,x1\nx1\n1\n1\nx1\n1\nx1\nz\n${'1\n'.repeat(51)}`);
 });
 
 test('what is pressed stays below the mouse, also where only its upper edge shows, and a notice leads to the last line', async () => {

@@ -181,6 +181,15 @@ export const seamlessNavigation = Extension.create({
     let press: MouseEvent | null = null;
     let isDrag = false;
     let wasSelected = false;
+    const follow = (event: MouseEvent) => {
+      if (event.buttons === 0) press = null;
+      if (!press || isDrag) return;
+      const [x, y] = [event.clientX - press.clientX, event.clientY - press.clientY];
+      isDrag = Math.max(Math.abs(x), Math.abs(y)) > SLIP_PX;
+      // The framework would select what the mouse slips over, and the next letter would replace it. Where the browser begins to
+      // drag what is selected, another selection would crash the page.
+      if (!isDrag || (wasSelected && !getSelection()?.isCollapsed)) event.stopPropagation();
+    };
     const props: EditorProps = {
       handleDOMEvents: {
         // Unlike `mousedown`, it tells of presses in code editors, too.
@@ -189,14 +198,6 @@ export const seamlessNavigation = Extension.create({
           isDrag = false;
           // With Shift, the press changes the selection, and drags nothing.
           wasSelected = !event.shiftKey && !getSelection()?.isCollapsed;
-        },
-        mousemove(_view, event) {
-          if (!press || event.buttons === 0 || isDrag) return;
-          const [x, y] = [event.clientX - press.clientX, event.clientY - press.clientY];
-          isDrag = Math.max(Math.abs(x), Math.abs(y)) > SLIP_PX;
-          // The framework would select what the mouse slips over, and the next letter would replace it. Where the browser begins to
-          // drag what is selected, another selection would crash the page.
-          if (!isDrag || (wasSelected && !getSelection()?.isCollapsed)) event.stopPropagation();
         },
       },
       // What is pressed must stay below the mouse: its release would be a click elsewhere.
@@ -215,6 +216,21 @@ export const seamlessNavigation = Extension.create({
         return true;
       },
     };
-    return [new Plugin({ key: new PluginKey('seamlessNavigation'), props })];
+    // A press at the editor's edge may slip out of it.
+    const view = ({ dom }: EditorView) => {
+      const release = (event: MouseEvent) => {
+        if (press && !isDrag && !dom.contains(event.target as Node))
+          press.target?.dispatchEvent(new MouseEvent('mouseup', event));
+      };
+      document.body.addEventListener('mousemove', follow);
+      document.body.addEventListener('mouseup', release);
+      return {
+        destroy() {
+          document.body.removeEventListener('mousemove', follow);
+          document.body.removeEventListener('mouseup', release);
+        },
+      };
+    };
+    return [new Plugin({ key: new PluginKey('seamlessNavigation'), props, view })];
   },
 });
