@@ -489,6 +489,17 @@ test('a click on a header goes into its block, also at the edge of the view, and
   expect(await document.texts()).toBe(`Top,yxabcd,x1\nx1\n1\n1\nx1\n1\nx1\nz\n${'1\n'.repeat(51)}`);
 });
 
+test('a tap on a header goes into its block', async () => {
+  const document = await open('above.pelm');
+  await document.press('Control+Home');
+  const { x = 0, y = 0 } = (await document.text.locator('.pelmor-block-header').boundingBox()) ?? {};
+  const finger = await application.page.context().newCDPSession(application.page);
+  const touchPoints = [{ x: x + 200, y: y + 15 }];
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await expect.poll(() => document.evaluate('selection.$from.parent.textContent')).toBe('a');
+});
+
 test('what is pressed stays below the mouse, also where only its upper edge shows, and a notice leads to the last line', async () => {
   const document = await open('view.pelm');
   const header = document.text.locator('.pelmor-block-header').last();

@@ -23,7 +23,7 @@ export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): R
     ),
     reportEntries: result.reportEntries?.map(({ actual, name = '', ...entry }) => ({
       ...mapTexts(entry, hider.message),
-      message: hider.urlsIn(hider.text(name)) + hider.message(entry.message.slice(name.length)),
+      message: hider.urlsIn(name) + hider.message(entry.message.slice(name.length)),
       actual: maskActual(actual, hider),
     })),
   };

@@ -158,10 +158,11 @@ test('a known secret is hidden whole, also where its name tells of it or another
 });
 
 test('a password that is the name of a field lets no other secret through', () => {
-  const { message, body, url } = maskerOf([], ['password']);
+  const { message, body, url, urlsIn } = maskerOf([], ['password']);
   expect(message("{ password: 'x8kQ2mL9' }")).toBe("{ ••••••: '••••••' }");
   expect(body('{"old_password": "a1"}')).toBe('{"old_••••••": "••••••"}');
   expect(url('http://a.test/?password=a1')).toBe('http://a.test/?••••••=••••••');
+  expect(urlsIn('GET http://a.test/?password=a1')).toBe('GET http://a.test/?••••••=••••••');
 });
 
 test('what a server repeats to delay a run does not', () => {

@@ -28,7 +28,7 @@ export function maskerOf(credentialNames: readonly string[] = [], secrets: reado
     body: (body: string) =>
       hidePlaces(body, [...findKnown(body), ...findFields(body, true), ...findInUrls(body)]),
     /** Errors name the address that failed, and those of HTTP clients may quote the request. Installed plugins call it by this name. */
-    urlsIn: (error: string) => hidePlaces(error, findInUrls(error)),
+    urlsIn: (error: string) => hidePlaces(error, [...findKnown(error), ...findInUrls(error)]),
     /** What a server, a script or a plugin said, in which anything may be quoted. */
     message(message: string): string {
       const found = new Set<string>();

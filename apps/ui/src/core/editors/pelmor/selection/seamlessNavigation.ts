@@ -179,12 +179,13 @@ export const seamlessNavigation = Extension.create({
   },
   addProseMirrorPlugins() {
     let press: MouseEvent | null = null;
+    let held: MouseEvent | null = null;
     let isDrag = false;
     let wasSelected = false;
     const follow = (event: MouseEvent) => {
-      if (event.buttons === 0) press = null;
-      if (!press || isDrag) return;
-      const [x, y] = [event.clientX - press.clientX, event.clientY - press.clientY];
+      if (event.buttons === 0) held = null;
+      if (!held || isDrag) return;
+      const [x, y] = [event.clientX - held.clientX, event.clientY - held.clientY];
       isDrag = Math.max(Math.abs(x), Math.abs(y)) > SLIP_PX;
       // The framework would select what the mouse slips over, and the next letter would replace it. Where the browser begins to
       // drag what is selected, another selection would crash the page.
@@ -195,6 +196,7 @@ export const seamlessNavigation = Extension.create({
         // Unlike `mousedown`, it tells of presses in code editors, too.
         pointerdown(_view, event) {
           press = event;
+          held = event;
           isDrag = false;
           // With Shift, the press changes the selection, and drags nothing.
           wasSelected = !event.shiftKey && !getSelection()?.isCollapsed;
@@ -219,17 +221,14 @@ export const seamlessNavigation = Extension.create({
     // A press at the editor's edge may slip out of it.
     const view = ({ dom }: EditorView) => {
       const release = (event: MouseEvent) => {
-        if (press && !isDrag && !dom.contains(event.target as Node))
-          press.target?.dispatchEvent(new MouseEvent('mouseup', event));
+        if (held && !isDrag && !dom.contains(event.target as Node))
+          held.target?.dispatchEvent(new MouseEvent('mouseup', event));
       };
-      document.body.addEventListener('mousemove', follow);
-      document.body.addEventListener('mouseup', release);
-      return {
-        destroy() {
-          document.body.removeEventListener('mousemove', follow);
-          document.body.removeEventListener('mouseup', release);
-        },
-      };
+      const listeners = new AbortController();
+      const { signal } = listeners;
+      document.body.addEventListener('mousemove', follow, { signal });
+      document.body.addEventListener('mouseup', release, { signal });
+      return { destroy: () => listeners.abort() };
     };
     return [new Plugin({ key: new PluginKey('seamlessNavigation'), props, view })];
   },
