@@ -468,8 +468,9 @@ test('a click on a header goes into its block, also at the edge of the view, and
     await mouse.up();
     await document.type('x');
   };
-  const headers = document.text.locator('.pelmor-block-header');
-  await clickWithSlip(headers.first(), 200, 20);
+  const header = document.text.locator('.pelmor-block-header').first();
+  await header.evaluate((element) => element.scrollIntoView());
+  await clickWithSlip(header, 200, 20);
   await clickWithSlip(document.text.locator('.cm-line').nth(1), 7, 9);
   const numbers = document.text.locator('.cm-lineNumbers');
   // Error marks stand to the left of the numbers.
@@ -484,9 +485,10 @@ test('a click on a header goes into its block, also at the edge of the view, and
   await application.page.mouse.click((frame?.x ?? 0) + (frame?.width ?? 0) - 0.5, (frame?.y ?? 0) + 20);
   await document.type('y');
   // From the first pixel, the mouse slips out of the document.
-  await headers.last().evaluate((element) => element.scrollIntoView());
-  await clickWithSlip(headers.last(), 200, 1);
-  expect(await document.texts()).toBe(`Top,yxabcd,x1\nx1\n1\n1\nx1\n1\nx1\nz\n${'1\n'.repeat(51)}`);
+  const cell = document.text.locator('td').last();
+  await cell.evaluate((element) => element.scrollIntoView());
+  await clickWithSlip(cell, 99, 1);
+  expect(await document.texts()).toBe(`Top,yxabcxd,1\nx1\n1\n1\nx1\n1\nx1\nz\n${'1\n'.repeat(51)}`);
 });
 
 test('a tap on a header goes into its block', async () => {

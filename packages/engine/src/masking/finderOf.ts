@@ -15,7 +15,10 @@ export function finderOf(secrets: readonly string[]): (text: string) => Place[] 
     const escaped = known
       .filter(({ words }) => words?.every((word) => text.includes(word)))
       .map((secret) => ({ ...secret, forms: formsOf(secret.value) }));
-    for (const [begin, end] of joinPlaces(escaped.flatMap((secret) => surroundingsOf(secret, text)))) {
+    // As many as a letter has in JSON, three levels deep: `\\\\\\\u00fc`
+    const most = 12 * Math.max(...escaped.map(({ value }) => value.length));
+    const longest = new Set(escaped.map(({ words: [word = ''] = [] }) => word));
+    for (const [begin, end] of joinPlaces([...longest].flatMap((word) => surroundingsOf(word, most, text)))) {
       const { text: plain, placeOf } = unescapeText(text.slice(begin, end));
       for (const { value, start, forms } of escaped)
         for (const form of forms)
@@ -48,9 +51,7 @@ function describeSecret(value: string): Secret {
 }
 
 /** Where a secret may stand escaped. To unescape all of a text takes a second for 10 MB. */
-function surroundingsOf({ value, words: [word = ''] = [] }: Secret, text: string): Place[] {
-  // As many as a letter has in JSON, three levels deep: `\\\\\\\u00fc`
-  const most = 12 * value.length;
+function surroundingsOf(word: string, most: number, text: string): Place[] {
   const places: Place[] = [];
   for (let at = text.indexOf(word); at >= 0 && at < text.length; at = text.indexOf(word, at + most))
     places.push([Math.max(0, at - most), at + 2 * most]);

@@ -179,13 +179,14 @@ export const seamlessNavigation = Extension.create({
   },
   addProseMirrorPlugins() {
     let press: MouseEvent | null = null;
-    let held: MouseEvent | null = null;
     let isDrag = false;
     let wasSelected = false;
     const follow = (event: MouseEvent) => {
-      if (event.buttons === 0) held = null;
-      if (!held || isDrag) return;
-      const [x, y] = [event.clientX - held.clientX, event.clientY - held.clientY];
+      if (!press || event.buttons === 0 || isDrag) {
+        document.body.removeEventListener('mousemove', follow);
+        return;
+      }
+      const [x, y] = [event.clientX - press.clientX, event.clientY - press.clientY];
       isDrag = Math.max(Math.abs(x), Math.abs(y)) > SLIP_PX;
       // The framework would select what the mouse slips over, and the next letter would replace it. Where the browser begins to
       // drag what is selected, another selection would crash the page.
@@ -196,10 +197,11 @@ export const seamlessNavigation = Extension.create({
         // Unlike `mousedown`, it tells of presses in code editors, too.
         pointerdown(_view, event) {
           press = event;
-          held = event;
           isDrag = false;
           // With Shift, the press changes the selection, and drags nothing.
           wasSelected = !event.shiftKey && !getSelection()?.isCollapsed;
+          // The mouse may slip out of the editor.
+          document.body.addEventListener('mousemove', follow);
         },
       },
       // What is pressed must stay below the mouse: its release would be a click elsewhere.
@@ -218,18 +220,6 @@ export const seamlessNavigation = Extension.create({
         return true;
       },
     };
-    // A press at the editor's edge may slip out of it.
-    const view = ({ dom }: EditorView) => {
-      const release = (event: MouseEvent) => {
-        if (held && !isDrag && !dom.contains(event.target as Node))
-          held.target?.dispatchEvent(new MouseEvent('mouseup', event));
-      };
-      const listeners = new AbortController();
-      const { signal } = listeners;
-      document.body.addEventListener('mousemove', follow, { signal });
-      document.body.addEventListener('mouseup', release, { signal });
-      return { destroy: () => listeners.abort() };
-    };
-    return [new Plugin({ key: new PluginKey('seamlessNavigation'), props, view })];
+    return [new Plugin({ key: new PluginKey('seamlessNavigation'), props })];
   },
 });
