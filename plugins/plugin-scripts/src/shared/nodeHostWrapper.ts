@@ -131,8 +131,8 @@ process.stdin.on('end', async () => {
     }
     write(1, '\\n' + line);
   });
-  const { at, message } = payload.timeLimit;
-  setTimeout(stop, at - Date.now(), message).unref();
+  const { ms, message } = payload.timeLimit;
+  setTimeout(stop, ms, message).unref();
   const waitsInVain = () => fail('The script waits for something that never comes.');
   process.on('beforeExit', waitsInVain);
   const AsyncFunction = (async () => {}).constructor;

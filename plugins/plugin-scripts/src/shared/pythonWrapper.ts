@@ -136,7 +136,7 @@ def fail(error):
 
 def stop_in_time():
     limit = payload["timeLimit"]
-    time.sleep(max(0, limit["at"] / 1000 - time.time()))
+    time.sleep(limit["ms"] / 1000)
     # Its first error tells more.
     if result["success"]:
         result.update(success=False, error=limit["message"])

@@ -104,8 +104,8 @@ function readScripts(blocks: PelmBlock[]): Script[] {
     .filter(({ text }) => text.trim() !== '');
 }
 
-/** The application ends a script after ten seconds. Just before, it ends itself, with the tests and logs that it has. */
-export const timeLimit = { ms: 9500 };
+/** Counted from the script's first line. The application ends the process later, without the tests and logs that it has. */
+export const timeLimit = { ms: 10_000 };
 
 const stillRan = (advice: string) => `The script still ran after ten seconds, and was ended. ${advice}`;
 const endedLate = {
@@ -131,7 +131,7 @@ async function run(
     script: text,
     ...seen,
     environment,
-    timeLimit: { at: Date.now() + timeLimit.ms, message: endedLate[language] },
+    timeLimit: { ...timeLimit, message: endedLate[language] },
   });
   // Other programs may have printed before it was ended from outside.
   if (result.exitCode === -1 && /code null$|^Failed to parse/.test(result.error ?? ''))
