@@ -51,7 +51,6 @@ export { sendSecureRequest } from './request/sendSecureRequest';
 export type { Handoff, SendSecureAdapter, SendSecureResult } from './request/sendTypes';
 export {
   executeScript,
-  SCRIPT_TIMEOUT_MS,
   type ScriptLanguage,
   type ScriptRun,
 } from './scripts/executeScript';

@@ -104,7 +104,7 @@ function readScripts(blocks: PelmBlock[]): Script[] {
     .filter(({ text }) => text.trim() !== '');
 }
 
-/** Counted from the script's first line. The application ends the process later, without the tests and logs that it has. */
+/** Counted from the script's first line, however long its interpreter takes to start. */
 export const timeLimit = { ms: 10_000 };
 
 const stillRan = (advice: string) => `The script still ran after ten seconds, and was ended. ${advice}`;

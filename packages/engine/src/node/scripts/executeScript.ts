@@ -5,9 +5,8 @@ import { answerScript, type CreateReplacer } from './answerScript';
 import { endWithApplication } from './endWithApplication';
 import { augmentedPath, findNodeExecutable, findPythonExecutable } from './findInterpreter';
 
-export const SCRIPT_TIMEOUT_MS = 10_000;
-/** For the interpreter's start, and for a wrapper that ends its script in time, with the tests and logs that it has. */
-const GRACE_MS = 2000;
+/** A wrapper ends its script after ten seconds, with the tests and logs that it has. This is for those that block it. */
+const SCRIPT_TIMEOUT_MS = 15_000;
 /** A script that prints without pause gives gigabytes within its time. */
 const MOST_OUTPUT_MB = 50;
 
@@ -82,7 +81,7 @@ function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
     env: run.language === 'javascript' ? { ...process.env, PATH: augmentedPath() } : process.env,
     // The last is for the script's questions.
     stdio: ['pipe', 'pipe', 'pipe', 'pipe'],
-    timeout: (run.timeoutMs ?? SCRIPT_TIMEOUT_MS) + GRACE_MS,
+    timeout: run.timeoutMs ?? SCRIPT_TIMEOUT_MS,
     // A script can ignore a gentler signal.
     killSignal: 'SIGKILL',
   }) as ChildProcessWithoutNullStreams;
