@@ -131,6 +131,8 @@ process.stdin.on('end', async () => {
     }
     write(1, '\\n' + line);
   });
+  // From here on, the script's time counts.
+  write(3, ' ');
   const { ms, message } = payload.timeLimit;
   setTimeout(stop, ms, message).unref();
   const waitsInVain = () => fail('The script waits for something that never comes.');

@@ -148,6 +148,8 @@ sys.excepthook = lambda _, error, __: fail(error)
 threading.excepthook = lambda thrown: thrown.exc_type is SystemExit or fail(thrown.exc_value)
 # Once all threads have ended. The wrapper's own isn't waited for, and the script doesn't find it among its own.
 atexit.register(end)
+# From here on, the script's time counts.
+pipe.write(b" ")
 _thread.start_new_thread(stop_in_time, ())
 # unittest and pickle look for the script's classes in the main module.
 script = sys.modules["__main__"] = types.ModuleType("__main__")

@@ -29,6 +29,11 @@ test('a script that takes too long is ended', async () => {
   expect(await run(wrapper, 500)).toMatchObject({ error: 'Node.js exited with code null', exitCode: -1 });
 });
 
+test("the time that an interpreter needs to start is not the script's", async () => {
+  const script = `require('node:fs').writeSync(3, ' '); setTimeout(console.log, 2000, '{"success":true}')`;
+  expect(await run(`setTimeout(() => { ${script} }, 1500)`, 3000)).toMatchObject({ success: true });
+});
+
 test('a script that prints without pause is ended', async () => {
   const wrapper = 'const line = "x".repeat(99_999) + "\\n"; for (;;) require("node:fs").writeSync(1, line)';
   expect(await run(wrapper)).toMatchObject({

@@ -5,8 +5,8 @@ import { answerScript, type CreateReplacer } from './answerScript';
 import { endWithApplication } from './endWithApplication';
 import { augmentedPath, findNodeExecutable, findPythonExecutable } from './findInterpreter';
 
-/** A wrapper ends its script after ten seconds, with the tests and logs that it has. This is for those that block it. */
-const SCRIPT_TIMEOUT_MS = 15_000;
+/** Just before, the wrapper ends a script that doesn't block it, with the tests and logs that it has. */
+const SCRIPT_TIMEOUT_MS = 10_500;
 /** A script that prints without pause gives gigabytes within its time. */
 const MOST_OUTPUT_MB = 50;
 
@@ -81,12 +81,13 @@ function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
     env: run.language === 'javascript' ? { ...process.env, PATH: augmentedPath() } : process.env,
     // The last is for the script's questions.
     stdio: ['pipe', 'pipe', 'pipe', 'pipe'],
-    timeout: run.timeoutMs ?? SCRIPT_TIMEOUT_MS,
-    // A script can ignore a gentler signal.
-    killSignal: 'SIGKILL',
   }) as ChildProcessWithoutNullStreams;
   const questions = child.stdio[3] as Duplex;
   answerScript(questions, run.payload.request, run.createReplacer);
+  // A script can ignore a gentler signal.
+  const limit = setTimeout(() => child.kill('SIGKILL'), run.timeoutMs ?? SCRIPT_TIMEOUT_MS);
+  // The wrapper writes a space as the script begins. Until then, its interpreter may have taken seconds to start.
+  questions.once('data', () => limit.refresh());
   // A child that ends before it has read everything shows in its exit code.
   child.stdin.on('error', () => {});
   child.stdin.end(
@@ -109,7 +110,10 @@ function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
     child.stderr.destroy();
     questions.destroy();
   };
-  child.on('exit', () => setTimeout(() => setImmediate(letGo), 200).unref());
+  child.on('exit', () => {
+    clearTimeout(limit);
+    setTimeout(() => setImmediate(letGo), 200).unref();
+  });
   return new Promise<Ended>((resolve, reject) => {
     child.on('error', reject);
     child.on('close', (exitCode) =>
