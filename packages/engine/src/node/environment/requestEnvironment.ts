@@ -25,6 +25,8 @@ export interface RequestEnvironment {
    * but a stranger's project may link to those of another one, and send its secrets.
    */
   outsideFiles: string[];
+  /** The active environment is gone, say with a pull. One in a file that can't be read may still be there. */
+  isMissing?: boolean;
 }
 
 export const describeMissing = (key: string): string =>
@@ -47,7 +49,7 @@ export async function getRequestEnvironment(
     return { ...active, variables: await resolveDotenvChain(root, documentPath, variables, onSkipped) };
   // The project's `.env` alone may hold the server and the keys of production.
   onSkipped?.(describeMissing(activeEnv ?? ''));
-  return { ...active, variables: {} };
+  return { ...active, variables: {}, isMissing: active.problems.length === 0 };
 }
 
 async function loadActiveEnvironment(
