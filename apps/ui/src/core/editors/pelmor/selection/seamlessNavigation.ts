@@ -182,10 +182,7 @@ export const seamlessNavigation = Extension.create({
     let isDrag = false;
     let wasSelected = false;
     const follow = (event: MouseEvent) => {
-      if (!press || event.buttons === 0 || isDrag) {
-        document.body.removeEventListener('mousemove', follow);
-        return;
-      }
+      if (!press || event.buttons === 0 || isDrag) return;
       const [x, y] = [event.clientX - press.clientX, event.clientY - press.clientY];
       isDrag = Math.max(Math.abs(x), Math.abs(y)) > SLIP_PX;
       // The framework would select what the mouse slips over, and the next letter would replace it. Where the browser begins to
@@ -193,17 +190,6 @@ export const seamlessNavigation = Extension.create({
       if (!isDrag || (wasSelected && !getSelection()?.isCollapsed)) event.stopPropagation();
     };
     const props: EditorProps = {
-      handleDOMEvents: {
-        // Unlike `mousedown`, it tells of presses in code editors, too.
-        pointerdown(_view, event) {
-          press = event;
-          isDrag = false;
-          // With Shift, the press changes the selection, and drags nothing.
-          wasSelected = !event.shiftKey && !getSelection()?.isCollapsed;
-          // The mouse may slip out of the editor.
-          document.body.addEventListener('mousemove', follow);
-        },
-      },
       // What is pressed must stay below the mouse: its release would be a click elsewhere.
       handleScrollToSelection: (view) => !isDrag && view.dom.matches(':active'),
       handleClickOn(view, _pos, node, nodePos, _event, isDirect) {
@@ -220,6 +206,27 @@ export const seamlessNavigation = Extension.create({
         return true;
       },
     };
-    return [new Plugin({ key: new PluginKey('seamlessNavigation'), props })];
+    // A press at the editor's edge may slip out of it.
+    const view = ({ dom }: EditorView) => {
+      const listening = new AbortController();
+      const { signal } = listening;
+      // Unlike `mousedown`, it tells of presses in code editors, too.
+      const begin = (event: MouseEvent) => {
+        // The documents behind listen, too: a press elsewhere ends theirs.
+        press = dom.contains(event.target as Node) ? event : null;
+        isDrag = false;
+        // With Shift, the press changes the selection, and drags nothing.
+        wasSelected = !event.shiftKey && !getSelection()?.isCollapsed;
+      };
+      const release = (event: MouseEvent) => {
+        if (press && !isDrag && !dom.contains(event.target as Node))
+          press.target?.dispatchEvent(new MouseEvent('mouseup', event));
+      };
+      document.body.addEventListener('pointerdown', begin, { capture: true, signal });
+      document.body.addEventListener('mousemove', follow, { signal });
+      document.body.addEventListener('mouseup', release, { signal });
+      return { destroy: () => listening.abort() };
+    };
+    return [new Plugin({ key: new PluginKey('seamlessNavigation'), props, view })];
   },
 });
