@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { parse } from 'yaml';
 import { Application } from './harness';
+import { request } from './requestDocuments';
 
 let application: Application;
 afterEach(() => application.close());
@@ -12,7 +13,11 @@ const SOON = { timeout: 10_000 };
 
 test('environments are made by keyboard, follow their files, and are saved when the tab closes', async () => {
   application = await Application.start({
-    files: { 'a.pelm': '{{host}} is in {{region}}\n', '.env': 'host=h' },
+    files: {
+      'a.pelm': '{{host}} is in {{region}}\n',
+      'b.pelm': request('GET', 'http://127.0.0.1:1'),
+      '.env': 'host=h',
+    },
   });
   const { page } = application;
   const keys = async (...names: string[]) => {
@@ -62,7 +67,10 @@ test('environments are made by keyboard, follow their files, and are saved when 
   expect(await saved('public')).toEqual({ staging: { variables } });
 
   for (const half of ['public', 'private']) await writeFile(at(`env-${half}.yaml`), 'other: {}');
-  await page.getByRole('button', { name: '"staging" is missing' }).click();
+  await page.getByRole('button', { name: '"staging" is missing' }).waitFor();
+  await (await application.open('b.pelm')).press('Control+Enter');
+  await page.getByText('is missing. Choose the environment to use instead').waitFor();
+  await page.getByRole('button', { name: 'Select Environment' }).click();
   await page.getByRole('alert').getByText('Choose another environment').waitFor();
   await page.getByRole('option', { name: 'None' }).click();
   await page.getByRole('button', { name: 'No environment' }).waitFor();

@@ -334,7 +334,7 @@ test('a missing environment neither gives nor takes values', async () => {
   expect(await env.load()).toMatchObject({ activeEnv: null, lostEnv: 'staging' });
   const isMissing = '"staging" is missing. Choose the environment to use instead.';
   expect((await core.bridge.request.sendSecure({ url: 'http://{{host}}' })).error).toContain(isMissing);
-  await expect(core.bridge.request.readVariables()).rejects.toThrow(isMissing);
+  expect((await core.bridge.request.readVariables()).missing).toContain(isMissing);
   await expect(mergeSecrets({ token: 't' })).rejects.toThrow(isMissing);
   await env.setActive('');
   expect(await env.replaceVariables('{{host}}')).toBe('production');

@@ -1,6 +1,6 @@
 import type { RequestScope, RequestVariables } from '@pelmor/contract';
 import { valueToText } from '@pelmor/engine';
-import { describeMissing, readCaptured, sectionKeyOf } from '@pelmor/engine/node';
+import { readCaptured, sectionKeyOf } from '@pelmor/engine/node';
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { sendableEnvironment } from '../environment/sendableEnvironment';
 import { windowProject } from '../environment/windowProject';
@@ -23,17 +23,15 @@ export async function readRequestVariables(
 ): Promise<RequestVariables> {
   const root = scope.projectFolder;
   if (!root) return { scope, environment: {}, runtimeVariables: {} };
-  const [{ variables, isMissing }, runtimeVariables] = await Promise.all([
+  const [{ variables, missing }, runtimeVariables] = await Promise.all([
     sendableEnvironment(window, root, documentPath, scope),
     readCaptured(root, scope),
   ]);
-  // The user may not have seen it yet, and the request may be meant for its server alone.
-  if (isMissing) throw new Error(describeMissing(scope.activeEnv ?? ''));
   // An environment file may hold numbers and lists; hooks get texts, as in the command line.
   const environment = Object.fromEntries(
     Object.entries(variables).map(([name, value]) => [name, valueToText(value)]),
   );
-  return { scope, environment, runtimeVariables };
+  return { scope, environment, runtimeVariables, missing };
 }
 
 export async function saveRequestVariables(

@@ -213,6 +213,8 @@ export interface RequestVariables {
   scope: RequestScope;
   environment: Record<string, string>;
   runtimeVariables: Record<string, unknown>;
+  /** Says that the chosen environment is gone. Until another is chosen, nothing is sent. */
+  missing?: string;
 }
 
 /** All that is told about a proxy; its credentials stay with the connection. */

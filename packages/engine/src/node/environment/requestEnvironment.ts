@@ -25,8 +25,8 @@ export interface RequestEnvironment {
    * but a stranger's project may link to those of another one, and send its secrets.
    */
   outsideFiles: string[];
-  /** The active environment is gone, say with a pull. One in a file that can't be read may still be there. */
-  isMissing?: boolean;
+  /** Says that the active environment is gone, say with a pull. One in a file that can't be read may still be there. */
+  missing?: string;
 }
 
 export const describeMissing = (key: string): string =>
@@ -48,8 +48,9 @@ export async function getRequestEnvironment(
   if (variables)
     return { ...active, variables: await resolveDotenvChain(root, documentPath, variables, onSkipped) };
   // The project's `.env` alone may hold the server and the keys of production.
-  onSkipped?.(describeMissing(activeEnv ?? ''));
-  return { ...active, variables: {}, isMissing: active.problems.length === 0 };
+  const missing = describeMissing(activeEnv ?? '');
+  onSkipped?.(missing);
+  return { ...active, variables: {}, ...(active.problems.length === 0 && { missing }) };
 }
 
 async function loadActiveEnvironment(

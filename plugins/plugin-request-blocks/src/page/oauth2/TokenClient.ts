@@ -43,6 +43,7 @@ export class TokenClient {
   ): Promise<TokenClient> {
     const variables = await bridge().request.readVariables(requestFilePath, scope);
     if (!variables.scope.projectFolder) throw new Error('Tokens are kept in a project. Open a folder first.');
+    if (variables.missing) throw new Error(variables.missing);
     if (!config.tokenUrl) throw new Error('Fill in the token_url.');
     // A redirect would hand the secrets in the body to another server.
     const metadata = { requestFilePath, scriptVariables, follow_redirects: false };

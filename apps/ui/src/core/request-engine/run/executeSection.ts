@@ -64,7 +64,7 @@ export async function buildRequest(
   requestHandlers: readonly OfPlugin<PageRequestHandler>[],
   { sectionPos, change }: { sectionPos?: number; change?: (blocks: PelmBlock[]) => PelmBlock[] },
 ): Promise<{ request: RequestObject; view: SectionView; scope: RequestScope }> {
-  const [whole, { scope, environment, runtimeVariables }] = await Promise.all([
+  const [whole, { scope, environment, runtimeVariables, missing }] = await Promise.all([
     completeSection(run, section),
     run.nextVariables(),
   ]);
@@ -93,6 +93,7 @@ export async function buildRequest(
     if (!change && run.mayMoveCursor()) focusEmptyAddress(view);
     throw new RequestProblem(built.errorMessage);
   }
+  if (missing) throw new RequestProblem(missing);
   return { request: { ...createNewRequestObject(), ...built }, view, scope };
 }
 
