@@ -210,7 +210,6 @@ export const seamlessNavigation = Extension.create({
     const view = ({ dom }: EditorView) => {
       const listening = new AbortController();
       const { signal } = listening;
-      // Unlike `mousedown`, it tells of presses in code editors, too.
       const begin = (event: MouseEvent) => {
         // The documents behind listen, too: a press elsewhere ends theirs.
         press = dom.contains(event.target as Node) ? event : null;
