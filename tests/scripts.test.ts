@@ -27,7 +27,8 @@ test('scripts run around a request as in the command line, and none can hold the
       'long.pelm':
         get('long') +
         after(`console.log('x'.repeat(5e6));
-          for (let i = 0; i < 3000; i++) pelmor.test('number ' + i, () => i !== 2500)`),
+          for (let i = 0; i < 3000; i++) pelmor.test('number ' + i, () => i !== 2500);
+          throw Error('x'.repeat(5e6))`),
       'endless.pelm': `${get('never') + before('for (;;);')}Notes`,
     },
   });
@@ -76,7 +77,7 @@ test('scripts run around a request as in the command line, and none can hold the
 
   await send('long.pelm');
   await results.getByText('number 2500').waitFor();
-  await results.getByText('2001 more').waitFor();
+  await results.getByText('2002 more').waitFor();
   expect((await results.innerText()).length).toBeLessThan(600_000);
 
   const endless = await send('endless.pelm');

@@ -514,6 +514,20 @@ test('the console report tells what happened without credentials, and --bail end
   expect(server.requests).toHaveLength(2);
 });
 
+test('what a script throws is cut short only after its secrets are hidden', async () => {
+  const project = await temporaryProject({
+    'a.pelm': pelm(
+      request('http://127.0.0.1:9/'),
+      `type: pre_request_block\nattrs: {body: "throw new Error(pelmor.env.get('API_KEY') + 'page '.repeat(1e6))"}`,
+    ),
+    '.env': `API_KEY="${'winter 7x8Q '.repeat(1000)}"`,
+  });
+  const { stdout } = await pelmor(project, 'run', 'a.pelm', '--env', '.env');
+  expect(stdout).toContain('Pre-request script error: ••••••');
+  expect(stdout).not.toContain('winter');
+  expect(stdout.length).toBeLessThan(30_000);
+});
+
 test.each([
   [['run', 'ok.pelm', '--wrong'], 2, "unknown option '--wrong'"],
   [['run'], 2, "missing required argument 'paths'"],

@@ -1,7 +1,10 @@
-import { mapTexts, credentialMask as mask, maskerOf, secretsIn, splitAtFirst } from '@pelmor/engine';
+import { mapTexts, credentialMask as mask, maskerOf, secretsIn, shorten, splitAtFirst } from '@pelmor/engine';
 import { hideSecrets, knownSecrets } from './knownSecrets';
 import { echoesOf, maskActual } from './maskEchoes';
 import type { RunResult } from './RunResult';
+
+/** Some scripts throw a whole response. */
+const longestError = 20_000;
 
 /**
  * A copy that can be shown, sent or stored. The response's body stays as it is: whoever asks for it wants to see what
@@ -14,7 +17,7 @@ export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): R
   return {
     ...result,
     url: hideBehindHost(maskerOf(credentialNames, secrets).url(result.url)),
-    error: result.error && hider.message(result.error),
+    error: result.error && shorten(hider.message(result.error), longestError),
     statusText: result.statusText && hider.message(result.statusText),
     requestHeaders: mapHeaders(result.requestHeaders, hider.header),
     requestBody: result.requestBody && hider.body(result.requestBody),

@@ -5,12 +5,10 @@ import type { Place } from './hidePlaces';
 /** `admin`, `TOO_SHORT`, `iPhone14Pro`, `customerID`, `SKU12345`, and the parts of `2026-12-30T15:39:45Z` */
 const word =
   /^([A-Za-z][a-z]{0,24}\d{0,4}([A-Z][a-z]{1,15}\d{0,4}){0,5}(ID)?|[A-Z]{1,15}\d{0,7}|\d{1,11}(T\d+)?[A-Za-z]{0,2})$/;
-/** What is longer is a file. */
-const longestSecret = 10_000;
 
 /** Words and short numbers. They stand in many texts, and a report without them can't be read. */
 export const isReadable = (text: string): boolean =>
-  text.length > longestSecret || (text.match(/[A-Za-z\d]+/g) ?? []).every((part) => word.test(part));
+  (text.match(/[A-Za-z\d]+/g) ?? []).every((part) => word.test(part));
 
 /** Whether what stands under this name is secret though it can be read. A `PROJECT_KEY` may be "orders". */
 export const isSurelySecret = (name: string): boolean =>
@@ -20,10 +18,14 @@ export const isSurelySecret = (name: string): boolean =>
 const isStatement = (value: string): boolean =>
   isReadable(value) && /\s|^\D*$|^.{0,4}$|^\d{4}-\d\d-\d\d/.test(value);
 
+/** What is longer under a name such as `key` is a file. */
+const longestKey = 10_000;
+
 /** Whether what a server sent under this name is a secret. */
 export function isReceivedSecret(name: string, value: unknown): boolean {
   const text = valueToText(value);
-  return isSecretName(name) && !(isSurelySecret(name) ? isStatement(text) : isReadable(text));
+  if (isSurelySecret(name)) return !isStatement(text);
+  return isSecretName(name) && text.length <= longestKey && !isReadable(text);
 }
 
 /** Where a value begins, with the name before it, and the value. Texts may be as long as a file, so each search has its limit. */

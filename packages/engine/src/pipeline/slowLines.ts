@@ -52,8 +52,8 @@ export const hasSlowLine = (text: string): boolean =>
 const LONGEST_NOTE = 2000;
 
 /** For what is read at a glance, as the subject of a commit: a stranger's text may be endless, and slow to draw. */
-export const shorten = (text: string): string =>
-  text.length > LONGEST_NOTE ? `${text.slice(0, LONGEST_NOTE).replace(/[\ud800-\udbff]$/, '')}…` : text;
+export const shorten = (text: string, longest = LONGEST_NOTE): string =>
+  text.length > longest ? `${text.slice(0, longest).replace(/[\ud800-\udbff]$/, '')}…` : text;
 
 const CONTROL =
   '[^\\P{Cc}\\t]|[\\xad\\u061c\\u200b\\u200e\\u200f\\u2028-\\u202e\\u2066-\\u2069\\ufeff\\ufff9-\\ufffc]';

@@ -76,7 +76,6 @@ test.each([
   ['javascript', 'console.error("no token"); process.exitCode = 1', 'ended with exit code 1.\nno token'],
   ['javascript', 'process.on("exit", () => nothing())', 'ended with exit code 1.'],
   ['javascript', 'await fetch("http://localhost:1")', /fetch failed: .+ \(line 1\)/],
-  ['javascript', 'throw Error("a".repeat(99_999))', 'aaa…'],
   [
     'javascript',
     'pelmor.env.set("a", globalThis)',

@@ -117,9 +117,6 @@ const endedLate = {
   ),
 };
 
-/** Some scripts throw a whole response, and the notice of it would hold up the window. */
-const LONGEST_ERROR = 5000;
-
 async function run(
   { language, text }: Script,
   seen: { request: RequestState; response?: object },
@@ -143,8 +140,6 @@ async function run(
     const said = result.logs.map(String).filter((line) => !line.includes(' chars]'));
     result.error = [`The script ended with exit code ${result.exitCode}.`, ...said.slice(-100)].join('\n');
   }
-  if (result.error && result.error.length > LONGEST_ERROR)
-    result.error = `${result.error.slice(0, LONGEST_ERROR)}…`;
   const changed = result.modifiedVariables ?? {};
   if (Object.keys(changed).length > 0) await host.saveVariables(changed);
   return result;

@@ -6,6 +6,8 @@ import { proposeFileName } from './body/proposeFileName';
 const LONGEST_ACTUAL = 300;
 /** Scripts may print megabytes, which take seconds to draw. The messages after so many letters are cut short. */
 const MOST_PRINTED = 500_000;
+/** Some scripts throw a whole response. */
+const LONGEST_ERROR = 5000;
 
 export const describeFailure = ({ error, statusMessage, requestMeta }: PageResponse): string =>
   maskerOf(requestMeta?.credentialNames).urlsIn(error || statusMessage || 'Request failed');
@@ -125,7 +127,8 @@ export function readResults(
     ...(passed === false && actual !== undefined && { actual: shorten(hide(valueToText(actual))) }),
     ...(passed === false && expected !== undefined && { expected: shorten(hide(valueToText(expected))) }),
   }));
-  const failure: ReportEntry[] = error ? [{ type: 'log', passed: false, message: readMessage(error) }] : [];
+  const reason = error && shorten(hide(error), LONGEST_ERROR);
+  const failure: ReportEntry[] = reason ? [{ type: 'log', passed: false, message: reason }] : [];
   return {
     'assertion-results': entries.filter(({ operator }) => operator),
     'script-assertion-results': [

@@ -1,5 +1,5 @@
 import { type HistoryEntry, messageOf, type RequestState, type ResponseState } from '@pelmor/contract';
-import { readLiteral, valueToText } from '@pelmor/engine';
+import { readLiteral, shorten, valueToText } from '@pelmor/engine';
 import type { SectionView } from '@pelmor/sdk/ui';
 import { toast } from 'sonner';
 import { historyAdapterRegistry } from '../../../plugins/historyRegistries';
@@ -65,7 +65,7 @@ async function buildEntry(exchange: Exchange): Promise<HistoryEntry> {
     ...response,
     url,
     body: recordedBody(response.body, response.contentType),
-    error: response.error && withReferences(response.error, exchange, url),
+    error: response.error && shorten(withReferences(response.error, exchange, url)),
     requestMeta: { method, url, headers, body, bodyContentType: contentType },
   };
   // The send's own metadata holds what scripts printed.

@@ -1,4 +1,4 @@
-import { UnresolvedVariablesError } from '@pelmor/engine';
+import { shorten, UnresolvedVariablesError } from '@pelmor/engine';
 import { toast } from 'sonner';
 import { sectionsOf } from '../../editors/pelmor/sections/sections';
 import { requestLogger } from '../../log/Logger';
@@ -85,7 +85,8 @@ async function sendSection(run: RequestRun, section: RequestSection, begin: () =
   updateRun(run, { section: undefined, isSectionShown: false });
 }
 
-function showScriptToast(description = ''): void {
+function showScriptToast(error = ''): void {
+  const description = shorten(error);
   if (description.includes('Request cancelled by pre-request script'))
     toast.error('Pre-request script cancelled request', { description, duration: 5000, closeButton: true });
   else if (/Pre-request script error:|Script validation failed|Pre-request script blocked/.test(description))
