@@ -67,6 +67,10 @@ test('a WebSocket loses and repeats nothing while its view comes and goes, and e
   await expect.poll(() => messages('Received')).toEqual(['{"token":"secret"}']);
   await write('{{missing}}');
   await stream().getByText('Not sent. No value for {{missing}}.').waitFor();
+  await page.evaluate('bridge.env.setActive("gone")');
+  await write('for whom?');
+  await stream().getByText('Not sent. The environment "gone" is missing.').waitFor();
+  await page.evaluate('bridge.env.setActive("live")');
   await press('Pause');
   await reaches('Paused');
   await write('kept');

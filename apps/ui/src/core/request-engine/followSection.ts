@@ -8,7 +8,7 @@ import {
 } from '@pelmor/engine';
 import type { FollowedSection, LiveStatus } from '@pelmor/sdk/ui';
 import { create } from 'zustand';
-import { bridgeTo } from '../bridge';
+import { bridge, bridgeTo } from '../bridge';
 import { onTextForgotten } from '../drafts/openTexts';
 import { onSectionsRenumbered } from '../editors/pelmor/sections/sectionNumbers';
 import { saveEnvironments } from '../environment-editor/environmentDrafts';
@@ -80,10 +80,12 @@ export function followSection(
       await startRun(editor, { index: section.index, separatorUid: meta.separatorUid });
     },
     async fill(text, fillOwn = (filled) => filled) {
+      await saveEnvironments();
+      const { missing } = await bridge.request.readVariables(filePath);
+      if (missing) throw new Error(missing);
       if (!text.includes('{{')) return text;
       // A message has no content type.
       const isJson = typeof readLeniently(maskJsonTemplates(withoutJsonComments(text)).masked) === 'object';
-      await saveEnvironments();
       const { projectFolder: project, ...choice } = scope;
       const { env } = bridgeTo({ project, ...choice });
       const filled = await fillOwn(await env.replaceVariables(text, filePath, isJson));
