@@ -2,13 +2,12 @@ import { valueToText } from '../capture/valueToText';
 import { isPlaceholder, isSecretName } from '../credentialHeaders';
 import type { Place } from './hidePlaces';
 
-/** `admin`, `TOO_SHORT`, `iPhone14Pro`, `customerID`, `SKU12345`, and the parts of `2026-12-30T15:39:45Z` */
-const word =
-  /^([A-Za-z][a-z]{0,24}\d{0,4}([A-Z][a-z]{1,15}\d{0,4}){0,5}(ID)?|[A-Z]{1,15}\d{0,7}|\d{1,11}(T\d+)?[A-Za-z]{0,2})$/;
+/** Other than `admin`, `TOO_SHORT`, `iPhone14Pro`, `customerID`, `SKU12345`, and the parts of `2026-12-30T15:39:45Z` */
+const noWord =
+  /(?<![A-Za-z\d])(?!([A-Za-z][a-z]{0,24}\d{0,4}([A-Z][a-z]{1,15}\d{0,4}){0,5}(ID)?|[A-Z]{1,15}\d{0,7}|\d{1,11}(T\d+)?[A-Za-z]{0,2})(?![A-Za-z\d]))[A-Za-z\d]/;
 
 /** Words and short numbers. They stand in many texts, and a report without them can't be read. */
-export const isReadable = (text: string): boolean =>
-  (text.match(/[A-Za-z\d]+/g) ?? []).every((part) => word.test(part));
+export const isReadable = (text: string): boolean => !noWord.test(text);
 
 /** Whether what stands under this name is secret though it can be read. A `PROJECT_KEY` may be "orders". */
 export const isSurelySecret = (name: string): boolean =>
