@@ -26,3 +26,8 @@ test.each([
     value.length > 4 ? [value] : [],
   );
 });
+
+test('a long private line is masked, but not each line of a file', () => {
+  const count = (v: string) => findAllSecrets({ env: { v }, runtimeVars: {}, privateNames: ['v'] }).length;
+  expect([count('x8K2 "q7Lm"'.repeat(1000)), count('{ "id": "x8K2q7Lm" },\n'.repeat(500))]).toEqual([1, 0]);
+});

@@ -4,7 +4,7 @@ import { someText } from '../request/mapTexts';
 import { readLiteral } from '../variables/literalText';
 import { referenceNames, replaceReferences } from '../variables/replaceReferences';
 import { canBeFound } from './finderOf';
-import { isReadable, isSurelySecret } from './secretFields';
+import { isReadable, isSurelySecret, longestSecret } from './secretFields';
 
 interface Variables {
   env: Record<string, string>;
@@ -47,7 +47,8 @@ function secretsAmong(
     for (const name of names) {
       const reference = `{{${name}}}`;
       const value = readLiteral(replaceReferences(reference, sources));
-      if (value === reference || (isReadable(value) && !isSurelySecret(name))) continue;
+      const isFile = value.length > longestSecret && value.includes('\n');
+      if (value === reference || ((isFile || isReadable(value)) && !isSurelySecret(name))) continue;
       const secret = isSecretName(name) ? value : value.replace(origin, '');
       if (canBeFound(secret) && !secrets.includes(secret)) secrets.push(secret);
     }

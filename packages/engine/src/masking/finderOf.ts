@@ -43,7 +43,7 @@ interface Secret {
 
 function describeSecret(value: string): Secret {
   // The messages of assertions cut long texts. The first letters of a token are found nowhere else.
-  const isToken = /^[\w+/=.~-]{20,}$/.test(value) && !isReadable(value.slice(0, 12));
+  const isToken = value.length >= 20 && !/[^\w+/=.~-]/.test(value) && !isReadable(value.slice(0, 12));
   const start = isToken ? value.slice(0, 12) : value;
   if (!/\W/.test(value)) return { value, start };
   const words = start.split(/\W+/).sort((left, right) => right.length - left.length);

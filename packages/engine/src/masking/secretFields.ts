@@ -2,6 +2,9 @@ import { valueToText } from '../capture/valueToText';
 import { isPlaceholder, isSecretName } from '../credentialHeaders';
 import type { Place } from './hidePlaces';
 
+/** What is longer is a file. */
+export const longestSecret = 10_000;
+
 /** Other than `admin`, `TOO_SHORT`, `iPhone14Pro`, `customerID`, `SKU12345`, and the parts of `2026-12-30T15:39:45Z` */
 const noWord =
   /(?<![A-Za-z\d])(?!([A-Za-z][a-z]{0,24}\d{0,4}([A-Z][a-z]{1,15}\d{0,4}){0,5}(ID)?|[A-Z]{1,15}\d{0,7}|\d{1,11}(T\d+)?[A-Za-z]{0,2})(?![A-Za-z\d]))[A-Za-z\d]/;
@@ -17,14 +20,11 @@ export const isSurelySecret = (name: string): boolean =>
 const isStatement = (value: string): boolean =>
   isReadable(value) && /\s|^\D*$|^.{0,4}$|^\d{4}-\d\d-\d\d/.test(value);
 
-/** What is longer under a name such as `key` is a file. */
-const longestKey = 10_000;
-
 /** Whether what a server sent under this name is a secret. */
 export function isReceivedSecret(name: string, value: unknown): boolean {
   const text = valueToText(value);
   if (isSurelySecret(name)) return !isStatement(text);
-  return isSecretName(name) && text.length <= longestKey && !isReadable(text);
+  return isSecretName(name) && text.length <= longestSecret && !isReadable(text);
 }
 
 /** Where a value begins, with the name before it, and the value. Texts may be as long as a file, so each search has its limit. */
