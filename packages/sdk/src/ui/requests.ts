@@ -68,7 +68,10 @@ export interface FollowedSection {
   place(): 'shown' | 'displaced' | 'closed';
   setStatus(status: LiveStatus): void;
   resend(): Promise<void>;
-  /** Fills a text's variables for the section's document, then has `fillOwn` fill the rest. Rejects while one has no value. */
+  /**
+   * Fills a text's variables for the section's document, then has `fillOwn` fill the rest. Rejects while one has no value, or
+   * the chosen environment is missing.
+   */
   fill(text: string, fillOwn?: (text: string) => string | Promise<string>): Promise<string>;
   stop(): void;
 }

@@ -1,4 +1,4 @@
-import { type BlockNode, maskerOf, type ReportEntry, valueToText } from '@pelmor/sdk';
+import { type BlockNode, maskerOf, type ReportEntry, shorten, valueToText } from '@pelmor/sdk';
 import type { PageResponse } from '@pelmor/sdk/ui';
 import { proposeFileName } from './body/proposeFileName';
 
@@ -110,8 +110,7 @@ export function readResults(
   hide: (text: string) => string,
 ): Record<string, ReportEntry[]> {
   const reported: ReportEntry[] = Array.isArray(metadata?.reportEntries) ? metadata.reportEntries : [];
-  const shorten = (text: string, longest = LONGEST_ACTUAL) =>
-    text.length > longest ? `${text.slice(0, longest)}…` : text;
+  const quote = (value: unknown) => shorten(hide(valueToText(value)), LONGEST_ACTUAL);
   let left = MOST_PRINTED;
   const readMessage = (message: string) => {
     const text = shorten(hide(message), Math.max(left, LONGEST_ACTUAL));
@@ -124,8 +123,8 @@ export function readResults(
     operator,
     message: readMessage(String(message)),
     // Only a failure shows them.
-    ...(passed === false && actual !== undefined && { actual: shorten(hide(valueToText(actual))) }),
-    ...(passed === false && expected !== undefined && { expected: shorten(hide(valueToText(expected))) }),
+    ...(passed === false && actual !== undefined && { actual: quote(actual) }),
+    ...(passed === false && expected !== undefined && { expected: quote(expected) }),
   }));
   const reason = error && shorten(hide(error), LONGEST_ERROR);
   const failure: ReportEntry[] = reason ? [{ type: 'log', passed: false, message: reason }] : [];
