@@ -20,9 +20,9 @@ export function finderOf(secrets: readonly string[]): (text: string) => Place[] 
     const longest = new Set(escaped.map(({ words: [word = ''] = [] }) => word));
     for (const [begin, end] of joinPlaces([...longest].flatMap((word) => surroundingsOf(word, most, text)))) {
       const { text: plain, placeOf } = unescapeText(text.slice(begin, end));
-      for (const { value, start, forms } of escaped)
+      for (const { start, forms } of escaped)
         for (const form of forms)
-          for (const [from, to] of findPlaces(plain, form, start === value ? form : start))
+          for (const [from, to] of findPlaces(plain, form, form.slice(0, start.length)))
             places.push([begin + placeOf(from), begin + placeOf(to)]);
     }
     return places;
@@ -42,9 +42,9 @@ interface Secret {
 }
 
 function describeSecret(value: string): Secret {
-  // The messages of assertions cut long texts. The first letters of a token are found nowhere else.
+  // The messages of assertions cut long texts. The first letters of a token are found nowhere else, nor is a long beginning.
   const isToken = value.length >= 20 && !/[^\w+/=.~-]/.test(value) && !isReadable(value.slice(0, 12));
-  const start = isToken ? value.slice(0, 12) : value;
+  const start = value.slice(0, isToken ? 12 : 1000);
   if (!/\W/.test(value)) return { value, start };
   const words = start.split(/\W+/).sort((left, right) => right.length - left.length);
   return { value, start, words: words.slice(0, 9) };
@@ -68,12 +68,19 @@ function formsOf(secret: string): string[] {
 
 const restOfToken = /[\w+/=.~-]*/y;
 
+/** Of a secret that is cut short: all of a token, of others what agrees. */
+function endOfCut(text: string, secret: string, from: number): number {
+  restOfToken.lastIndex = from;
+  restOfToken.test(text);
+  let length = 0;
+  while (length < secret.length && text[from + length] === secret[length]) length += 1;
+  return Math.max(restOfToken.lastIndex, from + length);
+}
+
 function findPlaces(text: string, secret: string, start: string): Place[] {
   const places: Place[] = [];
   for (let from = text.indexOf(start); from >= 0; ) {
-    restOfToken.lastIndex = from;
-    const isWhole = text.startsWith(secret, from);
-    const to = from + (isWhole ? secret : (restOfToken.exec(text)?.[0] ?? start)).length;
+    const to = text.startsWith(secret, from) ? from + secret.length : endOfCut(text, secret, from);
     places.push([from, to]);
     from = text.indexOf(start, to);
   }

@@ -134,10 +134,18 @@ test('what a message has cut short is found by its beginning', () => {
     "{'id'[70 chars]n': '••••••[9 chars]' in /••••••/a",
   );
   expect(url(`http://a.test/?a=${token}`)).toContain(token);
+
+  const long = 'winter "7x8Q" '.repeat(1000);
+  const { text } = maskerOf([], [long]);
+  expect([text(`${long.slice(0, 9999)}... 4001 more`), text(JSON.stringify(long).slice(0, 9990))]).toEqual([
+    '••••••... 4001 more',
+    '"••••••',
+  ]);
 });
 
 test.each([
   ['S3cure "pass"!42', 'S3cure%20%22pass%22!42 S3cure+%22pass%22%2142 S3cure &quot;pass&quot;!42'],
+  ['S3cure "pass"!42', `S3cure '\n-  '"pass"!42 S3cure "\n "\\"pass\\"!42 S3cure "pass"'\n"!42`],
   ['S3cure "pass"!42', 'S3cure \\"pass\\"!42 S3cure \\\\\\"pass\\\\\\"!42 S3cure \\u0022pass\\u0022!42'],
   ['Müller"42"', 'M\\xfcller\\x2242\\x22 M\\xFCller\\"42\\" M\\\\xfcller\\\\x2242\\\\x22'],
   ['Müller&Söhne', 'M\\u00fcller&S\\u00f6hne M\\u00FCller\\u0026S\\u00F6hne M%c3%bcller%26S%c3%b6hne'],
