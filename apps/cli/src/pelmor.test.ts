@@ -525,7 +525,7 @@ test('what a script throws is cut short only after its secrets are hidden', asyn
   const { stdout } = await pelmor(project, 'run', 'a.pelm', '--env', '.env');
   expect(stdout).toContain('Pre-request script error: ••••••');
   expect(stdout).not.toContain('winter');
-  expect(stdout.length).toBeLessThan(30_000);
+  expect(stdout.length).toBeLessThan(10_000);
 });
 
 test.each([

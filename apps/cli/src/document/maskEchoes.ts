@@ -1,6 +1,8 @@
 import { isReadable, type maskerOf, secretsIn, splitAtFirst, valueToText } from '@pelmor/engine';
 
 const longestActual = 300;
+/** What is left of it after masking fills the rest. */
+const longestMasked = 30_000;
 
 /** What may be quoted of a header or parameter: all of it, a cookie's value, the token behind its scheme, or a password. */
 export function echoesOf([, value]: [name: string, value: string]): string[] {
@@ -20,8 +22,9 @@ export function maskActual(
 ): unknown {
   if (actual === undefined) return undefined;
   const text = valueToText(actual);
-  const hidden = hide(text);
+  const hidden = hide(text.slice(0, longestMasked));
   const masked = message(hidden.slice(0, longestActual));
-  if (hidden.length > longestActual) return `${masked}… (${text.length} characters)`;
+  if (hidden.length > longestActual || text.length > longestMasked)
+    return `${masked}… (${text.length} characters)`;
   return masked === text ? actual : masked;
 }
