@@ -145,7 +145,7 @@ test('what a message has cut short is found by its beginning', () => {
 
 test.each([
   ['S3cure "pass"!42', 'S3cure%20%22pass%22!42 S3cure+%22pass%22%2142 S3cure &quot;pass&quot;!42'],
-  ['S3cure "pass"!42', `S3cure '\n-  '"pass"!42 S3cure "\n "\\"pass\\"!42 S3cure "pass"'\n"!42`],
+  ['S3cure "pass"!42', `S3cure '\n-  '"pass"!42 S3cure "\n "\\"pass\\"!42 S3cure '\n+  '"pass"!42`],
   ['S3cure "pass"!42', 'S3cure \\"pass\\"!42 S3cure \\\\\\"pass\\\\\\"!42 S3cure \\u0022pass\\u0022!42'],
   ['Müller"42"', 'M\\xfcller\\x2242\\x22 M\\xFCller\\"42\\" M\\\\xfcller\\\\x2242\\\\x22'],
   ['Müller&Söhne', 'M\\u00fcller&S\\u00f6hne M\\u00FCller\\u0026S\\u00F6hne M%c3%bcller%26S%c3%b6hne'],
@@ -184,4 +184,5 @@ test('what differs from a secret by a sign stays, and a key is found by its line
   const others = 'server admin. "admin" &quot;admin&quot; admin%20 admin\\u0022 admin\\n';
   expect(text(others)).toBe(others);
   expect(text("'MIIEvQ\\n' +\n  'IBADAN\\n'")).toBe("'••••••\\n' +\n  '••••••\\n'");
+  expect(text("+ 'admin!'\n- 'none'")).toBe("+ '••••••'\n- 'none'");
 });

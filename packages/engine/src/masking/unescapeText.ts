@@ -2,10 +2,10 @@ import { characterEntitiesHtml4 } from 'character-entities-html4';
 
 /**
  * What stands for one character in addresses and forms, in web pages, and in JSON, which has more backslashes at each
- * level. Of those before a letter, one remains. Python writes a long text in several lines, with quotes around each.
+ * level. Of those before a letter, one remains. Python breaks a long text behind a blank, and puts quotes around each line.
  */
 const escapes =
-  /(?:\\|%5c)*(?:(%(?!5c)[0-7][\da-f]|%[c-f][\da-f](?:%[89ab][\da-f])+)|&(#0*\d{1,6}|#x0*[\da-f]{1,5}|[a-z]+\d*);)|(?:\\|%5c)+(u[\da-f]{4}|x[\da-f]{2}|\W?)|["']\n[-+ ]?\s*["']/gi;
+  /(?:\\|%5c)*(?:(%(?!5c)[0-7][\da-f]|%[c-f][\da-f](?:%[89ab][\da-f])+)|&(#0*\d{1,6}|#x0*[\da-f]{1,5}|[a-z]+\d*);)|(?:\\|%5c)+(u[\da-f]{4}|x[\da-f]{2}|\W?)| ["']\n[-+ ]?\s*["']/gi;
 const names = new Map(Object.entries({ ...characterEntitiesHtml4, apos: "'" }));
 
 /** The text without its escapes, and `placeOf`, which finds a place of it in the escaped one. */
@@ -15,7 +15,7 @@ export function unescapeText(escaped: string) {
   const shifts: number[] = [];
   let shift = 0;
   const text = escaped.replace(escapes, (found, bytes?: string, name?: string, sign?: string, index = 0) => {
-    let character = '';
+    let character = ' ';
     if (bytes) character = decodeAddress(bytes);
     else if (name) character = namedCharacter(name) ?? found;
     else if (sign !== undefined) character = unitOf(sign);
