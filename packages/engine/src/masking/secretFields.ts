@@ -2,7 +2,7 @@ import { valueToText } from '../capture/valueToText';
 import { isPlaceholder, isSecretName } from '../credentialHeaders';
 import type { Place } from './hidePlaces';
 
-/** What is longer is a file. */
+/** Files are longer. */
 export const longestSecret = 10_000;
 
 /** Other than `admin`, `TOO_SHORT`, `iPhone14Pro`, `customerID`, `SKU12345`, and the parts of `2026-12-30T15:39:45Z` */
