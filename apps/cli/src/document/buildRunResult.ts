@@ -5,6 +5,9 @@ import type { RequestPreview } from './getRequestPreview';
 import { echoesOf } from './maskEchoes';
 import type { RunResult } from './RunResult';
 
+/** The list behind it stands nowhere else in a JSON report. */
+export const failedAssertions = 'Assertion failed: ';
+
 const httpProtocols = new Set(['rest', 'http', 'https', 'graphql']);
 
 /**
@@ -58,7 +61,7 @@ export function receivedCredentials({ body, contentType, headers = [] }: Respons
 function describeFailedAssertions(entries: ReportEntry[] = []): string | undefined {
   const failed = entries.filter(({ type, passed }) => type === 'assertion' && passed === false);
   if (failed.length === 0) return undefined;
-  return `Assertion failed: ${failed.map((entry) => entry.message + describeActual(entry)).join('; ')}`;
+  return failedAssertions + failed.map((entry) => entry.message + describeActual(entry)).join('; ');
 }
 
 /** Without long ones: they can't be cut before their secrets are masked. */

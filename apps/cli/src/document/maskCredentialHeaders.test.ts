@@ -1,18 +1,12 @@
 import { expect, test } from 'vitest';
 import { maskCredentialHeaders } from './maskCredentialHeaders';
 
-test('a long answer within a message is masked in no time', () => {
+test('a long answer within an error is masked in no time', () => {
   const answers = ['a', '?', 'http://[?', 'key=', 'eyJ-'].map((text) => `${text.repeat(200_000)} `);
-  const statusText = `${answers.join('')}1https://ann:sesame@a.test/?api-key=s3`;
+  const error = `Assertion failed: ${answers.join('')}1https://ann:sesame@a.test/?api-key=s3`;
   const start = process.cpuUsage();
-  const masked = maskCredentialHeaders({
-    protocol: 'rest',
-    url: '',
-    success: false,
-    durationMs: 1,
-    statusText,
-  });
-  expect(masked.statusText?.slice(-50)).toContain('1https://ann:••••••@a.test/?api-key=••••••');
+  const masked = maskCredentialHeaders({ protocol: 'rest', url: '', success: false, durationMs: 1, error });
+  expect(masked.error?.slice(-50)).toContain('1https://ann:••••••@a.test/?api-key=••••••');
   // The processor's time: the clock's depends on what else the machine does.
   expect(process.cpuUsage(start).user / 1000).toBeLessThan(3000);
 });

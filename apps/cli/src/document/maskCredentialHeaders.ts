@@ -1,10 +1,11 @@
 import { mapTexts, credentialMask as mask, maskerOf, secretsIn, shorten, splitAtFirst } from '@pelmor/engine';
+import { failedAssertions } from './buildRunResult';
 import { hideSecrets, knownSecrets } from './knownSecrets';
 import { echoesOf, maskActual } from './maskEchoes';
 import type { RunResult } from './RunResult';
 
 /** Some scripts throw a whole response. */
-const longestError = 20_000;
+const longestError = 5000;
 
 /**
  * A copy that can be shown, sent or stored. The response's body stays as it is: whoever asks for it wants to see what
@@ -17,7 +18,7 @@ export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): R
   return {
     ...result,
     url: hideBehindHost(maskerOf(credentialNames, secrets).url(result.url)),
-    error: result.error && shorten(hider.message(result.error), longestError),
+    error: result.error && shortenThrown(hider.message(result.error)),
     statusText: result.statusText && hider.message(result.statusText),
     requestHeaders: mapHeaders(result.requestHeaders, hider.header),
     requestBody: result.requestBody && hider.body(result.requestBody),
@@ -31,6 +32,9 @@ export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): R
     })),
   };
 }
+
+const shortenThrown = (error: string) =>
+  error.startsWith(failedAssertions) ? error : shorten(error, longestError);
 
 const beforePath = /^([a-z][a-z0-9+.-]*:\/\/[^/?#]*)/i;
 

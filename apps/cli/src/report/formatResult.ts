@@ -1,13 +1,10 @@
 import { basename } from 'node:path';
-import { getHeader, shorten, stringifyExactJson, unknownEncoding } from '@pelmor/engine';
+import { getHeader, stringifyExactJson, unknownEncoding } from '@pelmor/engine';
 import type { ReportEntry } from '@pelmor/sdk';
 import type { RunResult } from '../document/RunResult';
 import { formatDuration, formatSize } from './formatMeasures';
 import { plainText } from './plainText';
 import type { Paint } from './terminalPaint';
-
-/** Failed assertions are also listed one by one. */
-const longestError = 5000;
 
 export interface ReportOptions {
   showReq?: boolean;
@@ -27,7 +24,7 @@ export function formatResult(
     '',
     `${paint.dim(`[${place.number}/${place.total}]`)} ${paint.strong(plainText(basename(place.file)))}`,
     formatResultLine(result, paint),
-    ...(error && !success ? indent(shorten(error, longestError), 7).map(paint.red) : []),
+    ...(error && !success ? indent(error, 7).map(paint.red) : []),
     ...outsideFiles.flatMap((file) => indent(`file from outside the project: ${file}`, 7)),
     // Without an answer, this is the request as the document has it, which may never have left.
     ...(success ? [] : request(result.status ? 'request sent' : 'request')),
