@@ -4,6 +4,7 @@ import { appendFile, mkdir, readFile, rename, rm, symlink, writeFile } from 'nod
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
+import { TestRepository } from '../testing/TestRepository';
 import { parseStatus } from './readStatus';
 import { clearGitRepoListCache, listGitReposCached } from './repositories';
 
@@ -127,6 +128,26 @@ test('a project keeps private files out of git, and shares the public ones and w
   expect(await readFile(outside, 'utf8')).toBe('echo\n');
   await rm(at('.gitignore'), { force: true });
 });
+
+test.each(['', 'api/'])(
+  'a document that git has stays shared when its folder %s… is renamed',
+  async (place) => {
+    const { withPelmorRules } = await import('@pelmor/engine/node');
+    const repository = TestRepository.create(join(core.folder, `team-${place.length}`));
+    repository.commit('first', { [`${place}orders/.pelmor-inherited.pelm`]: 'shared\n' });
+    repository.write({
+      [`${place}.gitignore`]: withPelmorRules(''),
+      [`${place}orders/own/.pelmor-inherited.pelm`]: 'private\n',
+    });
+    repository.git('add', '-f', '.');
+    await core.bridge.state.renameFile(join(repository.folder, place, 'orders'), 'sales [1]');
+    repository.git('add', '-A');
+    expect(repository.git('ls-files').split('\n')).toEqual([
+      `${place}.gitignore`,
+      `${place}sales [1]/.pelmor-inherited.pelm`,
+    ]);
+  },
+);
 
 test('repositories inside the project are found and one of them is chosen', async () => {
   const list = await core.bridge.git.listRepos(true);

@@ -1,4 +1,4 @@
-import { mkdir, unlink, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, unlink, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import type { PathMapping } from '@pelmor/contract';
 import {
@@ -103,7 +103,28 @@ export async function moveExceptions({ oldPath, newPath }: PathMapping): Promise
     };
     if (pathInside(folder, newPath))
       await changeGitignore(folder, (text) => text?.split('\n').map(follow).join('\n') ?? null);
-    if (folder === dirname(folder) || (await pathExists(join(folder, '.git')))) return;
+    if (await pathExists(join(folder, '.git'))) return shareMoved(folder, oldPath, newPath);
+    if (folder === dirname(folder)) return;
+  }
+}
+
+/** What git has without such a line gets one, where our rule would hide its new place. */
+async function shareMoved(repository: string, oldPath: string, newPath: string): Promise<void> {
+  if (basename(newPath) !== INHERITED_DOCUMENT && !(await lstat(newPath)).isDirectory()) return;
+  // What is only staged may be private.
+  const committed = ['ls-tree', '-r', '-z', '--name-only', 'HEAD', '--', relative(repository, oldPath)];
+  const places = (await gitUnasked(repository, committed))
+    .split('\0')
+    .filter((path) => basename(path) === INHERITED_DOCUMENT)
+    .map((path) => newPath + join(repository, path).slice(oldPath.length));
+  const question = ['check-ignore', '-v', '-z', '--stdin'];
+  const input = places.map((place) => `${place}\0`).join('');
+  // It fails where nothing is hidden.
+  const hidden = await gitUnasked(repository, question, { pathPatterns: true, input }).catch(() => '');
+  for (const [, file = '', rule, place = ''] of hidden.matchAll(/([^\0]*)\0\d+\0([^\0]*)\0([^\0]*)\0/g)) {
+    if (rule !== INHERITED_DOCUMENT || !(await pathExists(place))) continue;
+    const folder = dirname(join(repository, file));
+    await changeGitignore(folder, (text) => text && withIgnoreLines(text, [exceptionFor(folder, place)]));
   }
 }
 
