@@ -10,6 +10,13 @@ const names = new Map(Object.entries({ ...characterEntitiesHtml4, apos: "'" }));
 
 /** The text without its escapes, and `placeOf`, which finds a place of it in the escaped one. */
 export function unescapeText(escaped: string) {
+  const once = unescapeOnce(escaped);
+  // JSON and addresses escape the `&` of a web page's own: `\u0026#39;`
+  const twice = unescapeOnce(once.text);
+  return { text: twice.text, placeOf: (index: number) => once.placeOf(twice.placeOf(index)) };
+}
+
+function unescapeOnce(escaped: string) {
   // How far the two are apart, from the end of each escape.
   const ends: number[] = [];
   const shifts: number[] = [];
