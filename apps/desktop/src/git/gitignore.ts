@@ -1,4 +1,4 @@
-import { lstat, mkdir, unlink, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, unlink, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import type { PathMapping } from '@pelmor/contract';
 import {
@@ -108,23 +108,25 @@ export async function moveExceptions({ oldPath, newPath }: PathMapping): Promise
   }
 }
 
-/** What git has without such a line gets one, where our rule would hide its new place. */
+/** What the next commit would delete gets such a line, where our rule hides its new place. */
 async function shareMoved(repository: string, oldPath: string, newPath: string): Promise<void> {
-  if (basename(newPath) !== INHERITED_DOCUMENT && !(await lstat(newPath)).isDirectory()) return;
-  // What is only staged may be private.
-  const committed = ['ls-tree', '-r', '-z', '--name-only', 'HEAD', '--', relative(repository, oldPath)];
-  const places = (await gitUnasked(repository, committed))
-    .split('\0')
-    .filter((path) => basename(path) === INHERITED_DOCUMENT)
-    .map((path) => newPath + join(repository, path).slice(oldPath.length));
+  const files = await readdir(newPath, { recursive: true }).catch(() => ['']);
+  const documents = files
+    .map((file) => join(newPath, file))
+    .filter((path) => basename(path) === INHERITED_DOCUMENT);
+  if (documents.length === 0) return;
+  const changes = ['diff', '--name-only', '--no-renames', '--diff-filter=D', '-z', 'HEAD', '--'];
+  const listed = await gitUnasked(repository, [...changes, relative(repository, oldPath)]);
+  const deleted = listed.split('\0').map((path) => join(repository, path));
+  const moved = documents.filter((path) => deleted.includes(oldPath + path.slice(newPath.length)));
   const question = ['check-ignore', '-v', '-z', '--stdin'];
-  const input = places.map((place) => `${place}\0`).join('');
+  const input = moved.map((path) => `${path}\0`).join('');
   // It fails where nothing is hidden.
   const hidden = await gitUnasked(repository, question, { pathPatterns: true, input }).catch(() => '');
-  for (const [, file = '', rule, place = ''] of hidden.matchAll(/([^\0]*)\0\d+\0([^\0]*)\0([^\0]*)\0/g)) {
-    if (rule !== INHERITED_DOCUMENT || !(await pathExists(place))) continue;
+  for (const [, file = '', rule, path = ''] of hidden.matchAll(/([^\0]*)\0\d+\0([^\0]*)\0([^\0]*)\0/g)) {
+    if (rule !== INHERITED_DOCUMENT) continue;
     const folder = dirname(join(repository, file));
-    await changeGitignore(folder, (text) => text && withIgnoreLines(text, [exceptionFor(folder, place)]));
+    await changeGitignore(folder, (text) => text && withIgnoreLines(text, [exceptionFor(folder, path)]));
   }
 }
 
