@@ -34,11 +34,11 @@ export async function collectPathMappings(
   return mappings;
 }
 
-async function followMoves(moves: PathMapping[]): Promise<void> {
+async function followMoves(moves: PathMapping[], files: PathMapping[]): Promise<void> {
   clearFileTreeCache();
   await followMovedTabs(moves);
   for (const move of moves)
-    await moveExceptions(move).catch((failure) =>
+    await moveExceptions(move, files).catch((failure) =>
       appLogger.warn('git', 'The .gitignore was left as it is', messageOf(failure)),
     );
 }
@@ -74,7 +74,7 @@ export async function renamePath(path: string, newName: string, asker: Asker): P
     await moveBetweenWrites(move, () =>
       isSameName && path !== target ? renameCase(path, target) : rename(path, target),
     );
-    await followMoves([move]);
+    await followMoves([move], mappings);
     await followReferences(mappings, asker);
     return { success: true, data: { path: target, name } };
   } catch (failure) {
@@ -124,7 +124,7 @@ export async function movePaths(sources: string[], folder: string, asker: Asker)
     const error = `"${fileName}" was not moved. ${reasonOf(failure)}`;
     return { success: false, moved, conflicts, pathMappings, error };
   } finally {
-    await followMoves(pathMappings);
+    await followMoves(pathMappings, references);
   }
   await followReferences(references, asker);
   return { success: true, moved, conflicts, pathMappings };
@@ -146,7 +146,7 @@ export async function movePathsForce(conflicts: MoveConflict[], asker: Asker): P
   } catch (failure) {
     return { success: false, pathMappings, error: reasonOf(failure) };
   } finally {
-    await followMoves(pathMappings);
+    await followMoves(pathMappings, references);
   }
   await followReferences(references, asker);
   return { success: true, pathMappings };

@@ -130,7 +130,7 @@ test('a project keeps private files out of git, and shares the public ones and w
 });
 
 test.each(['', 'api/'])(
-  'a document that git has stays shared when its folder %s… is renamed',
+  'a document that git has stays shared when its folder %s… is moved',
   async (place) => {
     const { withPelmorRules } = await import('@pelmor/engine/node');
     const repository = TestRepository.create(join(core.folder, `team-${place.length}`));
@@ -138,13 +138,16 @@ test.each(['', 'api/'])(
     repository.write({
       [`${place}.gitignore`]: withPelmorRules(''),
       [`${place}orders/own/.pelmor-inherited.pelm`]: 'private\n',
+      [`${place}sales [1]/a`]: '',
     });
     repository.git('add', '-f', '.');
-    await core.bridge.state.renameFile(join(repository.folder, place, 'orders'), 'sales [1]');
+    const folder = join(repository.folder, place);
+    await core.bridge.files.move([join(folder, 'orders')], join(folder, 'sales [1]'));
     repository.git('add', '-A');
     expect(repository.git('ls-files').split('\n')).toEqual([
       `${place}.gitignore`,
-      `${place}sales [1]/.pelmor-inherited.pelm`,
+      `${place}sales [1]/a`,
+      `${place}sales [1]/orders/.pelmor-inherited.pelm`,
     ]);
   },
 );

@@ -1,4 +1,4 @@
-import { mkdir, readdir, unlink, writeFile } from 'node:fs/promises';
+import { mkdir, unlink, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import type { PathMapping } from '@pelmor/contract';
 import {
@@ -91,7 +91,7 @@ const exceptionFor = (folder: string, path: string): string => {
  * A line such as `!/api/.pelmor-inherited.pelm` goes along when the folder or the document is moved: our rules would cover
  * the new place, and the next commit would delete the shared document for everybody.
  */
-export async function moveExceptions({ oldPath, newPath }: PathMapping): Promise<void> {
+export async function moveExceptions({ oldPath, newPath }: PathMapping, files: PathMapping[]): Promise<void> {
   for (let folder = dirname(oldPath); ; folder = dirname(folder)) {
     const [before, after] = [exceptionFor(folder, oldPath), exceptionFor(folder, newPath)];
     const follow = (line: string) => {
@@ -103,24 +103,21 @@ export async function moveExceptions({ oldPath, newPath }: PathMapping): Promise
     };
     if (pathInside(folder, newPath))
       await changeGitignore(folder, (text) => text?.split('\n').map(follow).join('\n') ?? null);
-    if (await pathExists(join(folder, '.git'))) return shareMoved(folder, oldPath, newPath);
+    if (await pathExists(join(folder, '.git'))) return shareMoved(folder, files);
     if (folder === dirname(folder)) return;
   }
 }
 
 /** What the next commit would delete gets such a line, where our rule hides its new place. */
-async function shareMoved(repository: string, oldPath: string, newPath: string): Promise<void> {
-  const files = await readdir(newPath, { recursive: true }).catch(() => ['']);
-  const documents = files
-    .map((file) => join(newPath, file))
-    .filter((path) => basename(path) === INHERITED_DOCUMENT);
+async function shareMoved(repository: string, files: PathMapping[]): Promise<void> {
+  const documents = files.filter(({ newPath }) => basename(newPath) === INHERITED_DOCUMENT);
   if (documents.length === 0) return;
   const changes = ['diff', '--name-only', '--no-renames', '--diff-filter=D', '-z', 'HEAD', '--'];
-  const listed = await gitUnasked(repository, [...changes, relative(repository, oldPath)]);
+  const listed = await gitUnasked(repository, [...changes, INHERITED_DOCUMENTS], { pathPatterns: true });
   const deleted = listed.split('\0').map((path) => join(repository, path));
-  const moved = documents.filter((path) => deleted.includes(oldPath + path.slice(newPath.length)));
+  const moved = documents.filter(({ oldPath }) => deleted.includes(oldPath));
   const question = ['check-ignore', '-v', '-z', '--stdin'];
-  const input = moved.map((path) => `${path}\0`).join('');
+  const input = moved.map(({ newPath }) => `${newPath}\0`).join('');
   // It fails where nothing is hidden.
   const hidden = await gitUnasked(repository, question, { pathPatterns: true, input }).catch(() => '');
   for (const [, file = '', rule, path = ''] of hidden.matchAll(/([^\0]*)\0\d+\0([^\0]*)\0([^\0]*)\0/g)) {
