@@ -37,10 +37,9 @@ export async function collectPathMappings(
 async function followMoves(moves: PathMapping[], files: PathMapping[]): Promise<void> {
   clearFileTreeCache();
   await followMovedTabs(moves);
-  for (const move of moves)
-    await moveExceptions(move, files).catch((failure) =>
-      appLogger.warn('git', 'The .gitignore was left as it is', messageOf(failure)),
-    );
+  await moveExceptions(moves, files).catch((failure) =>
+    appLogger.warn('git', 'The .gitignore was left as it is', messageOf(failure)),
+  );
 }
 
 /** The move is done, and its tabs know: a draft saved during the question goes to the new place. */

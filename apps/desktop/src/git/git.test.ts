@@ -134,20 +134,25 @@ test.each(['', 'api/'])(
   async (place) => {
     const { withPelmorRules } = await import('@pelmor/engine/node');
     const repository = TestRepository.create(join(core.folder, `team-${place.length}`));
-    repository.commit('first', { [`${place}orders/.pelmor-inherited.pelm`]: 'shared\n' });
+    repository.commit('first', {
+      [`${place}orders/.pelmor-inherited.pelm`]: 'shared\n',
+      [`${place}users/.pelmor-inherited.pelm`]: 'shared by a line\n',
+    });
     repository.write({
-      [`${place}.gitignore`]: withPelmorRules(''),
+      [`${place}.gitignore`]: withPelmorRules('!/users/.pelmor-inherited.pelm\n'),
       [`${place}orders/own/.pelmor-inherited.pelm`]: 'private\n',
       [`${place}sales [1]/a`]: '',
     });
     repository.git('add', '-f', '.');
     const folder = join(repository.folder, place);
-    await core.bridge.files.move([join(folder, 'orders')], join(folder, 'sales [1]'));
+    await core.bridge.files.move([join(folder, 'orders'), join(folder, 'users')], join(folder, 'sales [1]'));
+    expect(repository.read(`${place}.gitignore`).match(/^!.*(orders|users).*$/gm)).toHaveLength(2);
     repository.git('add', '-A');
     expect(repository.git('ls-files').split('\n')).toEqual([
       `${place}.gitignore`,
       `${place}sales [1]/a`,
       `${place}sales [1]/orders/.pelmor-inherited.pelm`,
+      `${place}sales [1]/users/.pelmor-inherited.pelm`,
     ]);
   },
 );

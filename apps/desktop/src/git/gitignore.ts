@@ -91,7 +91,14 @@ const exceptionFor = (folder: string, path: string): string => {
  * A line such as `!/api/.pelmor-inherited.pelm` goes along when the folder or the document is moved: our rules would cover
  * the new place, and the next commit would delete the shared document for everybody.
  */
-export async function moveExceptions({ oldPath, newPath }: PathMapping, files: PathMapping[]): Promise<void> {
+export async function moveExceptions(moves: PathMapping[], files: PathMapping[]): Promise<void> {
+  const repositories = new Set<string | null>();
+  for (const move of moves) repositories.add(await moveExceptionsOf(move));
+  for (const repository of repositories) if (repository) await shareMoved(repository, files);
+}
+
+/** Gives the repository that the moved one was in. */
+async function moveExceptionsOf({ oldPath, newPath }: PathMapping): Promise<string | null> {
   for (let folder = dirname(oldPath); ; folder = dirname(folder)) {
     const [before, after] = [exceptionFor(folder, oldPath), exceptionFor(folder, newPath)];
     const follow = (line: string) => {
@@ -103,8 +110,8 @@ export async function moveExceptions({ oldPath, newPath }: PathMapping, files: P
     };
     if (pathInside(folder, newPath))
       await changeGitignore(folder, (text) => text?.split('\n').map(follow).join('\n') ?? null);
-    if (await pathExists(join(folder, '.git'))) return shareMoved(folder, files);
-    if (folder === dirname(folder)) return;
+    if (await pathExists(join(folder, '.git'))) return folder;
+    if (folder === dirname(folder)) return null;
   }
 }
 
