@@ -51,7 +51,11 @@ test.each([
     `!**/.pelmor/*\n\n${BLOCK}# Ours\n!/.pelmor-inherited.pelm\nold/.pelmor-inherited.pelm\n`,
   ],
   ['rules below', `dist\n\n${BLOCK}*.a\n!.pelmor/b\n`, `dist\n*.a\n!.pelmor/b\n\n${BLOCK}`],
-  ['a shared one below', `${BLOCK}\n!.pelmor-inherited.pelm\n`, `${BLOCK}\n!.pelmor-inherited.pelm\n`],
+  [
+    'a rule that the user has taken back',
+    `!.pelmor-inherited.pelm\n${BLOCK}`,
+    `!.pelmor-inherited.pelm\n\n${BLOCK.replace('.pelmor-inherited.pelm\n', '')}`,
+  ],
   [
     'a comment above',
     `#dist\n\n${BLOCK}!/.pelmor-inherited.pelm\n`,

@@ -14,6 +14,10 @@ const RULES = [
 const EARLIER_FORMS = ['.pelmor/', '.pelmor/*', '!.pelmor/env-public.yaml', '!.pelmor/env-*-public.yaml'];
 const OURS = new Set([HEADER, ...RULES, ...EARLIER_FORMS]);
 
+/** Without the last one, once the user has taken it back to share all inherited documents. */
+const rulesFor = (lines: string[]) =>
+  lines.some((line) => line.trimEnd() === `!${INHERITED_DOCUMENT}`) ? RULES.slice(0, -1) : RULES;
+
 /** Whether our rules stand in a text, with all exceptions above them, but those that share inherited documents below. */
 export function hasPelmorRules(text: string): boolean {
   const lines = text.split(/\r?\n/).map((line) => line.trim());
@@ -23,19 +27,22 @@ export function hasPelmorRules(text: string): boolean {
     !OURS.has(line) &&
     (line.endsWith(INHERITED_DOCUMENT) ? index < end : index > start);
   const present = lines.filter((line) => line !== HEADER && OURS.has(line));
-  return present.join() === RULES.join() && !lines.some(isMisplaced);
+  const isComplete = [RULES, rulesFor(lines)].some((rules) => present.join() === rules.join());
+  return isComplete && !lines.some(isMisplaced);
 }
 
 /**
- * The user's rules, then ours as one block. Once the user shares an inherited document with "!", the user's rules for such
- * documents stand below ours, which would hide it again.
+ * The user's rules, then ours as one block. Once the user shares a folder's inherited document with "!", the user's rules for
+ * such documents stand below ours, which would hide it again.
  */
 export function withPelmorRules(text: string): string {
   // In a merge conflict, each line belongs to its side. Until it is resolved, the clone's own list holds.
   if (/^<{7} /m.test(text)) return text;
   const lines = text.split(/\r?\n/);
   const isOurs = (line = '') => OURS.has(line.trim());
-  const isShared = lines.some((line) => line.startsWith('!') && line.trim().endsWith(INHERITED_DOCUMENT));
+  const rules = rulesFor(lines);
+  const isShared =
+    rules === RULES && lines.some((line) => line.startsWith('!') && line.trim().endsWith(INHERITED_DOCUMENT));
   const [own, inherited]: [string[], string[]] = [[], []];
   let part = own;
   // The blank line above our block belongs to it.
@@ -48,7 +55,7 @@ export function withPelmorRules(text: string): string {
   }
   while (own[0]?.trim() === '') own.shift();
   const above = own.length > 0 ? [...own.reverse(), ''] : [];
-  const changed = [...above, HEADER, ...RULES, ...inherited.reverse(), ''];
+  const changed = [...above, HEADER, ...rules, ...inherited.reverse(), ''];
   const withoutBlanks = (all: string[]) => all.flatMap((line) => line.trim() || []).join('\n');
   // What a colleague appends in a terminal would join a last line without an end.
   if (text.endsWith('\n') && withoutBlanks(changed) === withoutBlanks(lines)) return text;
