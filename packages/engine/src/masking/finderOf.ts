@@ -61,8 +61,10 @@ function surroundingsOf(word: string, most: number, text: string): Place[] {
 /** As it stands in an unescaped text: a form has "+" for a space, and the secret may itself hold what looks escaped. */
 function formsOf(secret: string): string[] {
   const { text } = unescapeText(JSON.stringify(secret).slice(1, -1));
+  // Python shows the bytes of a text one by one: `b'M\xc3\xbcller'`
+  const bytes = Array.from(new TextEncoder().encode(secret), (byte) => String.fromCharCode(byte)).join('');
   // A backslash at its end is lost before the quote that follows.
-  const forms = [secret, text.replace(/\\$/, '')].flatMap((form) => [form, form.replaceAll(' ', '+')]);
+  const forms = [secret, bytes, text.replace(/\\$/, '')].flatMap((form) => [form, form.replaceAll(' ', '+')]);
   return [...new Set(forms)].filter(canBeFound);
 }
 

@@ -148,6 +148,7 @@ test.each([
   ['S3cure "pass"!42', `S3cure '\n-  '"pass"!42 S3cure "\n "\\"pass\\"!42 S3cure '\n+  '"pass"!42`],
   ['S3cure "pass"!42', 'S3cure \\"pass\\"!42 S3cure \\\\\\"pass\\\\\\"!42 S3cure \\u0022pass\\u0022!42'],
   ['Müller"42"', 'M\\xfcller\\x2242\\x22 M\\xFCller\\"42\\" M\\\\xfcller\\\\x2242\\\\x22'],
+  ['Müller"42"', 'M\\xc3\\xbcller"42" M\\xc3\\xbcller\\"42\\" M\\\\xc3\\\\xbcller\\"42\\"'],
   ['Müller&Söhne', 'M\\u00fcller&S\\u00f6hne M\\u00FCller\\u0026S\\u00F6hne M%c3%bcller%26S%c3%b6hne'],
   ['C:\\keys "new"', 'C:%5Ckeys+%22new%22 C:\\\\keys \\&#34;new\\&#34; C%3a%5C%5Ckeys%20%5C%22new%5c%22'],
   ['db://p%40ss/é', 'db:\\/\\/p%40ss\\/\\u00e9 db%3A%2F%2Fp%2540ss%2F%C3%A9 db:&#x2f;/p%40ss/é'],
