@@ -63,9 +63,11 @@ function formsOf(secret: string): string[] {
   const { text } = unescapeText(JSON.stringify(secret).slice(1, -1));
   // Python shows the bytes of a text one by one: `b'M\xc3\xbcller'`
   const bytes = Array.from(new TextEncoder().encode(secret), (byte) => String.fromCharCode(byte)).join('');
+  // SQL and CSV double quotes.
+  const doubled = ["'", '"'].map((quote) => secret.replaceAll(quote, quote + quote));
   // A backslash at its end is lost before the quote that follows.
-  const forms = [secret, bytes, text.replace(/\\$/, '')].flatMap((form) => [form, form.replaceAll(' ', '+')]);
-  return [...new Set(forms)].filter(canBeFound);
+  const forms = [secret, bytes, ...doubled, text.replace(/\\$/, '')];
+  return [...new Set(forms.flatMap((form) => [form, form.replaceAll(' ', '+')]))].filter(canBeFound);
 }
 
 const restOfToken = /[\w+/=.~-]*/y;
