@@ -14,6 +14,7 @@ import {
   type SideLabels,
   validatePelmFile,
 } from '@pelmor/document';
+import { shorten } from '@pelmor/engine';
 import { requestTypes } from '../../../plugins/blockRegistries';
 import {
   type BlockDiffSection,
@@ -137,10 +138,8 @@ export const conflictCardTitle = (sections: ChangedSection[]): string => titleOf
 
 const LONGEST_NAME = 60;
 
-function wordsOf({ attrs, content }: BlockNode): string {
-  const words = String(attrs?.label ?? stringsOf(content).join(' '));
-  return words.length > LONGEST_NAME ? `${words.slice(0, LONGEST_NAME)}…` : words;
-}
+const wordsOf = ({ attrs, content }: BlockNode): string =>
+  shorten(String(attrs?.label ?? stringsOf(content).join(' ')), LONGEST_NAME);
 
 /** A block as a sentence names it: `Request "GET http://localhost"`. */
 export function nameOfBlock(block: BlockNode): string {
