@@ -112,11 +112,11 @@ function endNaming(view: EditorView, { target }: Event): void {
 function isValueMovedBeside(
   view: EditorView,
   { clientX, clientY }: MouseEvent,
-  _slice: Slice,
+  slice: Slice,
   isMoved: boolean,
 ): boolean {
   // Only text is selected while it is dragged: a picture leaves the cursor where it is.
-  const isText = isMoved && (view.dragging?.slice.openStart ?? 0) > 0;
+  const isText = isMoved && slice.openStart > 0;
   if (!isText || !findAncestor(view.state.selection.$from, isOwned)) return false;
   const column = rectangleOf(view, blockAtHeight(view, clientY) ?? 0);
   return column !== undefined && (clientX < column.left || clientX > column.right);
