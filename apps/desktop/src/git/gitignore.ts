@@ -62,17 +62,8 @@ export async function unstagePrivateDocuments(repository: string): Promise<void>
     const question = ['check-ignore', '--no-index', '-v', '--', path];
     const rule = await gitUnasked(repository, question, { pathPatterns: true }).catch(() => '');
     const text = await resolveRef(repository, `:${path}`);
-    const known = [
-      'log',
-      '-1',
-      '--format=%h',
-      '--branches',
-      '--remotes',
-      `--find-object=${text}`,
-      '--',
-      path,
-    ];
-    if (/^[^\t]*:\d+:!/.test(rule) || (await gitUnasked(repository, known))) continue;
+    const known = ['log', '-1', '--format=%h', '--branches', '--remotes', `--find-object=${text}`];
+    if (/^[^\t]*:\d+:!/.test(rule) || (await gitUnasked(repository, [...known, '--', path]))) continue;
     await gitUnasked(repository, ['update-index', '--force-remove', '--', path]);
     windowEventBroadcaster.warn({
       title: `${path} stays out of the commit`,
