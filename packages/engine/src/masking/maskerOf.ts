@@ -42,8 +42,7 @@ export function maskerOf(credentialNames: readonly string[] = [], secrets: reado
 /** Texts may hold an answer of any length, so each search has its limit. */
 const address = /(?<![a-z])[a-z][a-z0-9+.-]{0,30}:\/\/[^\s"<>]+/gi;
 /** As plugins make it from a secret. "Basic authentication" and `Bearer realm="a"` are none. */
-const authorization =
-  /\b((?:Basic|Bearer) )(?![a-z_]+=")(?=[\w+/.~-]{0,99}[a-z\d][A-Z\d])[\w+/.~-]{8,9999}=*/g;
+const authorization = /\b((?:Basic|Bearer) )(?=[\w+/.~-]{0,99}[a-z\d][A-Z\d])[\w+/.~-]{8,9999}=*/g;
 /** A password, or a user without one. */
 const login = /^([a-z][a-z0-9+.-]*:\/\/(?:[^/?#:@]*:(?!@))?)[^/?#@]*(?=@)/gi;
 const parameter = /([?&]([^=&#]{0,1000})=)[^&#]+/g;
