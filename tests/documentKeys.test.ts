@@ -405,6 +405,29 @@ test('a click in the margin goes to what stands at its height, and one between t
   expect(await document.evaluate('doc.textBetween(selection.from, selection.to)')).toBe('Top');
 });
 
+test('selected cells are selected anew, and not moved, by a slow and a fast mouse', async () => {
+  const document = await open('widths.pelm');
+  await document.press('Control+Home');
+  const { mouse } = application.page;
+  const [b, d] = await Promise.all(
+    ['b', 'd'].map((text) => document.text.locator('td', { hasText: text }).boundingBox()),
+  );
+  // Presses at one place would count as a double-click.
+  for (const [x, from, to, steps] of [
+    [20, b, d, 9],
+    [40, d, b, 9],
+    [60, b, d, 1],
+    [80, d, b, 1],
+  ] as const) {
+    await mouse.move((from?.x ?? 0) + x, (from?.y ?? 0) + 12);
+    await mouse.down();
+    await mouse.move((to?.x ?? 0) + x, (to?.y ?? 0) + 12, { steps });
+    await mouse.up();
+    expect(await document.evaluate('selection.ranges.length')).toBe(2);
+  }
+  expect(await document.texts()).toBe('Top,abcd');
+});
+
 test('a click beside a row goes into it at any width of the window, which puts borders between two pixels', async () => {
   const document = await open('widths.pelm');
   const { page } = application;

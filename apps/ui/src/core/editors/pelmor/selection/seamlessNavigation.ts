@@ -214,6 +214,8 @@ export const seamlessNavigation = Extension.create({
         // The documents behind listen, too: a press elsewhere ends theirs.
         press = dom.contains(event.target as Node) ? event : null;
         isDrag = false;
+        // The browser would drag selected cells, which tears their table apart.
+        if (event.button === 0 && (event.target as Element).closest('.selectedCell')) getSelection()?.empty();
         // With Shift, the press changes the selection, and drags nothing.
         wasSelected = !event.shiftKey && !getSelection()?.isCollapsed;
       };
