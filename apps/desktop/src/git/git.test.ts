@@ -68,6 +68,11 @@ test.each([
   expect(withPelmorRules(before)).toBe(after);
 });
 
+test('an exception that our rules cancel shares nothing by itself: colleagues may keep passwords there', async () => {
+  const { hasPelmorRules } = await import('@pelmor/engine/node');
+  expect(hasPelmorRules(`!.pelmor-inherited.pelm\n\n${BLOCK}`)).toBe(true);
+});
+
 test('a project keeps private files out of git, and shares the public ones and what the user has added', async () => {
   execFileSync('git', ['init', '-q', '-b', 'main'], { cwd: project });
   for (const name of ['env-private.yaml', 'env-public.yaml', 'env-staging-public.yaml']) {

@@ -18,14 +18,15 @@ const OURS = new Set([HEADER, ...RULES, ...EARLIER_FORMS]);
 const rulesFor = (lines: string[]) =>
   lines.some((line) => line.trimEnd() === `!${INHERITED_DOCUMENT}`) ? RULES.slice(0, -1) : RULES;
 
-/** Whether our rules stand in a text, with all exceptions above them, but those that share inherited documents below. */
+/**
+ * Whether our rules stand in a text, and guard private data. An exception that they cancel stays so until the user stages the
+ * file: it may be old, and colleagues may keep passwords in what it shares.
+ */
 export function hasPelmorRules(text: string): boolean {
   const lines = text.split(/\r?\n/).map((line) => line.trim());
-  const [start, end] = [lines.findIndex((line) => RULES.includes(line)), lines.indexOf(INHERITED_DOCUMENT)];
+  const start = lines.findIndex((line) => RULES.includes(line));
   const isMisplaced = (line: string, index: number) =>
-    line.startsWith('!') &&
-    !OURS.has(line) &&
-    (line.endsWith(INHERITED_DOCUMENT) ? index < end : index > start);
+    line.startsWith('!') && !OURS.has(line) && !line.endsWith(INHERITED_DOCUMENT) && index > start;
   const present = lines.filter((line) => line !== HEADER && OURS.has(line));
   const isComplete = [RULES, rulesFor(lines)].some((rules) => present.join() === rules.join());
   return isComplete && !lines.some(isMisplaced);
