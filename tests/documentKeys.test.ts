@@ -77,6 +77,7 @@ beforeAll(async () => {
       'code.pelm': `${json(111)}${separator('Two')}${headers}`,
       'title.pelm': `${headers}${separator('Two')}${headers}`,
       'method.pelm': block('type: request\ncontent: [{ type: method, content: GET }, { type: url }]'),
+      'url.pelm': `One\\\nTwo\n\n${block('type: request\ncontent: [{ type: method, content: GET }, { type: url, content: /a }]')}${headers}`,
       'places.pelm': `Top\n\n${separator('Two')}${headers}${json(1)}Last\n\n- Item\n`,
       'high.pelm': json('1\\n'.repeat(15)).repeat(3) + headers,
       ...Object.fromEntries(deletions.map((_, index) => [`deletion-${index}.pelm`, parts])),
@@ -426,6 +427,24 @@ test('selected cells are selected anew, and not moved, by a slow and a fast mous
     expect(await document.evaluate('selection.ranges.length')).toBe(2);
   }
   expect(await document.texts()).toBe('Top,abcd');
+});
+
+test('a mouse that leaves a request or the document selects nothing beyond', async () => {
+  const document = await open('url.pelm');
+  const { mouse } = application.page;
+  const { y: edge = 0 } = (await document.text.locator('.pelmor-block').first().boundingBox()) ?? {};
+  const drag = async (text: string, left: number, top?: number) => {
+    const { x = 0, y = 0, height = 0 } = (await document.text.getByText(text).last().boundingBox()) ?? {};
+    const line = y + height - 8;
+    await mouse.move(x + 99, line);
+    await mouse.down();
+    await mouse.move(x, line, { steps: 3 });
+    await mouse.move(x - left, top ?? line, { steps: 3 });
+    await mouse.up();
+    return document.evaluate('doc.textBetween(selection.from, selection.to, "|", " ")');
+  };
+  expect(await drag('/a', 0, edge - 3)).toBe('GET|/a');
+  expect(await drag('Two', 200)).toBe('Two');
 });
 
 test('a click beside a row goes into it at any width of the window, which puts borders between two pixels', async () => {

@@ -5,7 +5,7 @@ import type { EditorView } from '@tiptap/pm/view';
 import { ensureCodeEditor, focusSelection, isCodeEditorBlock } from '../code/codeEditors';
 import { blockAtCursor, blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { CONTROLS } from '../views/blockView';
-import { cursorAtBlock, cursorBetween } from './BlockGap';
+import { cursorAtBlock } from './BlockGap';
 import { findAncestor, isOwned, isProse } from './findAncestor';
 
 const titlesOf = ({ target }: Event) => (target as Element).closest('[data-request-table-labels]');
@@ -149,9 +149,6 @@ export const clickBesideBlocks = Extension.create({
           blur: (view) => document.activeElement === view.dom && reading.has(view.state.selection),
         },
         handleDrop: isValueMovedBeside,
-        // The nearest text of a place between two blocks may be far away, or belong to a request.
-        createSelectionBetween: (_view, $anchor, $head) =>
-          $anchor.pos === $head.pos && $head.depth === 0 ? cursorBetween($head.doc, $head.pos) : null,
       },
     }),
   ],

@@ -6,7 +6,7 @@ import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { scrollToCursor } from '../tab/scrollPlace';
 import { findTableCursor } from '../tables/tableCursor';
 import { scrollerOf } from '../views/scrollerOf';
-import { BlockGap, cursorAtBlock, isOutsideText } from './BlockGap';
+import { BlockGap, cursorAtBlock, cursorBetween, isOutsideText } from './BlockGap';
 import { extendAcrossBlocks } from './extendAcrossBlocks';
 import { isInLiteralBlock } from './findAncestor';
 import { type Direction, enterCode, moveToNextStop } from './moveToNextStop';
@@ -181,15 +181,13 @@ export const seamlessNavigation = Extension.create({
     let press: MouseEvent | null = null;
     let isDrag = false;
     let wasSelected = false;
-    const follow = (event: MouseEvent) => {
-      if (!press || event.buttons === 0 || isDrag) return;
-      const [x, y] = [event.clientX - press.clientX, event.clientY - press.clientY];
-      isDrag = Math.max(Math.abs(x), Math.abs(y)) > SLIP_PX;
-      // The framework would select what the mouse slips over, and the next letter would replace it. Where the browser begins to
-      // drag what is selected, another selection would crash the page.
-      if (!isDrag || (wasSelected && !getSelection()?.isCollapsed)) event.stopPropagation();
-    };
     const props: EditorProps = {
+      // The nearest text of a place between two blocks may be far away, or belong to a request. What is selected by dragging ends
+      // at the place itself: up to the text above a request, it would hold the request's edge, which typing would delete.
+      createSelectionBetween(_view, $anchor, { doc, pos, depth }) {
+        if ($anchor.pos !== pos || depth > 0) return null;
+        return isDrag ? BlockGap.at(doc, pos) : cursorBetween(doc, pos);
+      },
       // What is pressed must stay below the mouse: its release would be a click elsewhere.
       handleScrollToSelection: (view) => !isDrag && view.dom.matches(':active'),
       handleClickOn(view, _pos, node, nodePos, _event, isDirect) {
@@ -207,7 +205,8 @@ export const seamlessNavigation = Extension.create({
       },
     };
     // A press at the editor's edge may slip out of it.
-    const view = ({ dom }: EditorView) => {
+    const view = (shown: EditorView) => {
+      const { dom } = shown;
       const listening = new AbortController();
       const { signal } = listening;
       const begin = (event: MouseEvent) => {
@@ -219,12 +218,27 @@ export const seamlessNavigation = Extension.create({
         // With Shift, the press changes the selection, and drags nothing.
         wasSelected = !event.shiftKey && !getSelection()?.isCollapsed;
       };
+      const follow = (event: MouseEvent) => {
+        if (!press || event.buttons === 0) return;
+        const { top = 0, bottom = 0 } = scrollerOf(shown)?.getBoundingClientRect() ?? {};
+        const isBeside = !dom.contains(event.target as Node) && event.clientY > top && event.clientY < bottom;
+        // The margins go on below the panels beside them, where the framework would find a distant text.
+        if (isBeside && !(press.target as Element).closest('.cm-editor')) event.stopPropagation();
+        if (isDrag) return;
+        const [x, y] = [event.clientX - press.clientX, event.clientY - press.clientY];
+        isDrag = Math.max(Math.abs(x), Math.abs(y)) > SLIP_PX;
+        // The framework would select what the mouse slips over, and the next letter would replace it. Where the browser begins
+        // to drag what is selected, another selection would crash the page.
+        if (!isDrag || (wasSelected && !getSelection()?.isCollapsed)) event.stopPropagation();
+      };
       const release = (event: MouseEvent) => {
         if (press && !isDrag && !dom.contains(event.target as Node))
           press.target?.dispatchEvent(new MouseEvent('mouseup', event));
+        isDrag = false;
       };
       document.body.addEventListener('pointerdown', begin, { capture: true, signal });
-      document.body.addEventListener('mousemove', follow, { signal });
+      // Of a mouse outside the window, the body hears nothing.
+      document.documentElement.addEventListener('mousemove', follow, { signal });
       document.body.addEventListener('mouseup', release, { signal });
       return { destroy: () => listening.abort() };
     };
