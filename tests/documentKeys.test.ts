@@ -20,7 +20,7 @@ const deletions: [at: string, keys: string, textsAfter: string][] = [
   ['222', 'Escape Control+f Escape Delete x', 'Intro,abcd,111,x,333,,abcd'],
   ['Intro', 'End Delete Shift Delete x', 'Introx,111,222,333,,abcd'],
   // Tapped, the key stops at the block that it has selected.
-  ['Intro', 'End Delete Delete Delete x', 'Intro,abcd,x,111,222,333,,abcd'],
+  ['Intro', 'End Delete Delete Control+Delete x', 'Intro,abcd,x,111,222,333,,abcd'],
   ['Intro', 'ArrowDown Home Delete Delete Delete x', 'Intro,xbcd,111,222,333,,abcd'],
   ['Intro', 'End Enter Delete x', 'Intro,abcd,x,111,222,333,,abcd'],
   ['222', 'Escape Delete Enter Delete Shift Delete x', 'Intro,abcd,111,x,,abcd'],

@@ -225,7 +225,7 @@ export const seamlessNavigation = Extension.create({
         // The margins go on below the panels beside them, where the framework would find a distant text.
         if (isBeside && !(press.target as Element).closest('.cm-editor')) event.stopPropagation();
         if (isDrag) return;
-        const [x, y] = [event.clientX - press.clientX, event.clientY - press.clientY];
+        const [x, y] = [event.screenX - press.screenX, event.screenY - press.screenY];
         isDrag = Math.max(Math.abs(x), Math.abs(y)) > SLIP_PX;
         // The framework would select what the mouse slips over, and the next letter would replace it. Where the browser begins
         // to drag what is selected, another selection would crash the page.

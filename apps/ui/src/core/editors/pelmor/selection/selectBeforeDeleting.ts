@@ -61,12 +61,17 @@ function pauseAfterBlock(): Plugin {
     },
     props: {
       handleDOMEvents: {
+        pointerdown() {
+          restsSince = 0;
+        },
         keydown(view, event) {
           const isEarly = event.repeat || event.timeStamp - restsSince < PAUSE_MS;
           const isPaused = restsSince > 0 && isEarly && /^(Backspace|Delete)$/.test(event.key);
           if (isPaused) event.preventDefault();
-          if (!isPaused) restsSince = 0;
-          else if (view.state.selection instanceof NodeSelection) restsSince = event.timeStamp;
+          // These may be the first half of Ctrl+Backspace.
+          const isModifier = /^(Control|Meta|Alt)$/.test(event.key);
+          if (!isPaused && !isModifier) restsSince = 0;
+          if (isPaused && view.state.selection instanceof NodeSelection) restsSince = event.timeStamp;
           return isPaused;
         },
       },
