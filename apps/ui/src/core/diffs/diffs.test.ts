@@ -111,6 +111,10 @@ test.each([
     `${newSection('orders')}\n${hunk('', 'Pears\n')}\n${newSection('users')}`,
     { request: 'http://localhost/orders' },
   ],
+  [
+    `${newSection('orders')}\n${hunk('', `\n\n\n${newSection('users')}`)}`,
+    { title: 'Request separator', request: 'http://localhost/users' },
+  ],
 ])('the card of %j', (text, expected) => {
   const views = cardsOf(text)?.map(({ readView }) => readView());
   expect(views?.map((view) => ({ ...view, title: conflictCardTitle(view.sections) }))).toMatchObject([

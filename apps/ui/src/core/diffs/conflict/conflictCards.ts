@@ -134,8 +134,6 @@ const blocksIn = (sections: BlockDiffSection[]): BlockNode[] =>
     return section.kind === 'modified' ? section.before : [...section.removed, ...section.added];
   });
 
-export const conflictCardTitle = (sections: ChangedSection[]): string => titleOf(blocksIn(sections)[0]?.type);
-
 const LONGEST_NAME = 60;
 
 const wordsOf = ({ attrs, content }: BlockNode): string =>
@@ -147,13 +145,21 @@ export function nameOfBlock(block: BlockNode): string {
   return words ? `${titleOf(block.type)} "${words}"` : titleOf(block.type);
 }
 
+/** The first block that differs. An empty line may end the section above. */
+function firstOf(sections: ChangedSection[]): BlockNode | undefined {
+  const blocks = blocksIn(sections);
+  return blocks.find((block) => block.type !== 'paragraph' || wordsOf(block)) ?? blocks[0];
+}
+
+export const conflictCardTitle = (sections: ChangedSection[]): string => titleOf(firstOf(sections)?.type);
+
 /** The section of the first difference. */
 function requestOf(compared: BlockDiffSection[]): string {
-  const first = compared.findIndex(isChangedSection);
-  if (first < 0) return '';
+  const first = firstOf(compared.filter(isChangedSection));
+  if (!first) return '';
   const blocks = blocksIn(compared);
   const isSeparator = ({ type }: BlockNode) => type === 'request-separator';
-  const start = blocks.slice(0, blocksIn(compared.slice(0, first)).length + 1).findLastIndex(isSeparator);
+  const start = blocks.slice(0, blocks.indexOf(first) + 1).findLastIndex(isSeparator);
   const next = blocks.slice(start + 1).find((block) => isSeparator(block) || requestTypes.has(block.type));
   const named = [blocks[start], next && !isSeparator(next) ? next : undefined];
   return named.flatMap((block) => (block && wordsOf(block)) || []).join(' · ');

@@ -36,14 +36,15 @@ export function pickSectionColorIndex(previous: number, next: number, choice = M
 }
 
 /**
- * The colours of a document's separators, chosen anew where two neighbours share one; the section above the first
- * separator has colour 0. The same colours always give the same result, so a document looks alike at each opening.
+ * The colours of a document's separators. One that its neighbour above has is chosen anew; the section above the first separator
+ * has colour 0. The same colours always give the same result, so a document looks alike at each opening.
  */
 export function withDistinctNeighbours(colors: number[]): number[] {
   if (colors.every((color, index) => color !== (colors[index - 1] ?? 0))) return colors;
   let previous = 0;
-  return colors.map((_, index) => {
-    previous = pickSectionColorIndex(previous, colors[index + 1] ?? -1, ((index + 1) * 0.618) % 1);
+  return colors.map((color, index) => {
+    const choose = () => pickSectionColorIndex(previous, colors[index + 1] ?? -1, ((index + 1) * 0.618) % 1);
+    previous = color === previous ? choose() : color;
     return previous;
   });
 }

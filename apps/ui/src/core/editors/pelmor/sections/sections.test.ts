@@ -80,6 +80,11 @@ test.each([[[0]], [[2, 2, 5]], [Array(30).fill(0)]])(
   },
 );
 
+test('where a section between two others is deleted, the next one alone gets another colour', () => {
+  const colors = withDistinctNeighbours([1, 1, 3, 4]);
+  expect([colors[1] === 1, colors.toSpliced(1, 1)]).toEqual([false, [1, 3, 4]]);
+});
+
 test('colours go round the palette', () => {
   expect(getSectionBandColor(10)).toBe('rgba(107, 163, 214, 0.6)');
 });
