@@ -190,11 +190,10 @@ function takeBackPelmorRules(repository: string): Promise<boolean> {
 
 /** Git replaces ignored files without a word, as when a colleague begins to share a folder's inherited document. */
 async function keepReplaced(repository: string, change: () => Promise<void>): Promise<void> {
+  const files = [INHERITED_DOCUMENTS, ':(glob)**/.pelmor/env*.yaml'];
   const list = (...options: string[]) =>
-    gitUnasked(repository, ['ls-files', '-z', ...options, '--', INHERITED_DOCUMENTS], {
-      pathPatterns: true,
-    }).then(
-      (output) => output.split('\0').filter((path) => basename(path) === INHERITED_DOCUMENT),
+    gitUnasked(repository, ['ls-files', '-z', ...options, '--', ...files], { pathPatterns: true }).then(
+      (output) => output.split('\0').filter((path) => /[^/]$/.test(path)),
       () => [],
     );
   const read = (path: string) => readIfThere(join(repository, path)).catch(() => null);

@@ -47,21 +47,23 @@ test('a pull while another program writes the index leaves no merge that would u
   expect(mine.read('docs/b')).toBe('theirs\n');
 });
 
-test("a colleague's shared document replaces one's own, whose text is kept", async () => {
-  const name = 'docs/.pelmor-inherited.pelm';
-  mine.write({ [name]: 'own password\n' });
-  colleague.write({ [name]: 'shared\n' });
-  colleague.git('add', '-f', name);
-  colleague.git('commit', '-m', 'share');
-  colleague.git('push');
-  await git.pull();
-  expect(mine.read(name)).toBe('shared\n');
-  const [kept] = readdirSync(join(mine.folder, '.pelmor')).filter((folder) => /^\d+$/.test(folder));
-  expect([mine.read(`.pelmor/${kept}/${name}`), mine.git('status', '--short')]).toEqual([
-    'own password\n',
-    '',
-  ]);
-});
+test.each(['docs/.pelmor-inherited.pelm', '.pelmor/env-private.yaml'])(
+  "a colleague's %s replaces one's own, whose text is kept",
+  async (name) => {
+    mine.write({ [name]: 'own password\n' });
+    colleague.write({ [name]: 'shared\n' });
+    colleague.git('add', '-f', name);
+    colleague.git('commit', '-m', 'share');
+    colleague.git('push');
+    await git.pull();
+    expect(mine.read(name)).toBe('shared\n');
+    const [kept] = readdirSync(join(mine.folder, '.pelmor')).filter((folder) => /^\d+$/.test(folder));
+    expect([mine.read(`.pelmor/${kept}/${name}`), mine.git('status', '--short')]).toEqual([
+      'own password\n',
+      '',
+    ]);
+  },
+);
 
 test('a refused push is followed by a pull, a merge that keeps our side, and a push', async () => {
   colleague.commit('theirs', { 'docs/a': 'theirs\n' });
