@@ -429,22 +429,28 @@ test('selected cells are selected anew, and not moved, by a slow and a fast mous
   expect(await document.texts()).toBe('Top,abcd');
 });
 
-test('a mouse that leaves a request or the document selects nothing beyond', async () => {
+test('a mouse that leaves a request, enters it or leaves the document selects nothing beyond', async () => {
   const document = await open('url.pelm');
   const { mouse } = application.page;
   const { y: edge = 0 } = (await document.text.locator('.pelmor-block').first().boundingBox()) ?? {};
-  const drag = async (text: string, left: number, top?: number) => {
+  type Point = [x: number, y: number];
+  const placeOf = async (text: string) => {
     const { x = 0, y = 0, height = 0 } = (await document.text.getByText(text).last().boundingBox()) ?? {};
-    const line = y + height - 8;
-    await mouse.move(x + 99, line);
-    await mouse.down();
-    await mouse.move(x, line, { steps: 3 });
-    await mouse.move(x - left, top ?? line, { steps: 3 });
-    await mouse.up();
-    return document.evaluate('doc.textBetween(selection.from, selection.to, "|", " ")');
+    return [x, y + height - 8] as const;
   };
-  expect(await drag('/a', 0, edge - 3)).toBe('GET|/a');
-  expect(await drag('Two', 200)).toBe('Two');
+  const [[address, line], [left, above]] = [await placeOf('/a'), await placeOf('Two')];
+  const drags: [selected: string, start: Point, ...points: Point[]][] = [
+    ['GET|/a', [address + 99, line], [address, edge - 3]],
+    ['GET|/a', [address, edge - 3], [address + 99, line]],
+    ['Two', [left + 99, above], [left, above], [left - 200, above]],
+  ];
+  for (const [selected, start, ...points] of drags) {
+    await mouse.move(...start);
+    await mouse.down();
+    for (const point of points) await mouse.move(...point, { steps: 3 });
+    await mouse.up();
+    expect(await document.evaluate('doc.textBetween(selection.from, selection.to, "|", " ")')).toBe(selected);
+  }
 });
 
 test('a click beside a row goes into it at any width of the window, which puts borders between two pixels', async () => {

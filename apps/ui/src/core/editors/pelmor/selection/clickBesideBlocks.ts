@@ -5,7 +5,7 @@ import type { EditorView } from '@tiptap/pm/view';
 import { ensureCodeEditor, focusSelection, isCodeEditorBlock } from '../code/codeEditors';
 import { blockAtCursor, blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { CONTROLS } from '../views/blockView';
-import { cursorAtBlock } from './BlockGap';
+import { BlockGap, cursorAtBlock, cursorBetween } from './BlockGap';
 import { findAncestor, isOwned, isProse } from './findAncestor';
 
 const titlesOf = ({ target }: Event) => (target as Element).closest('[data-request-table-labels]');
@@ -149,6 +149,16 @@ export const clickBesideBlocks = Extension.create({
           blur: (view) => document.activeElement === view.dom && reading.has(view.state.selection),
         },
         handleDrop: isValueMovedBeside,
+        // The nearest text of a place between two blocks may be far away. In the one above a request, a selection would hold the
+        // request's edge, which typing would delete.
+        createSelectionBetween: (_view, $anchor, { doc, pos, depth }) =>
+          $anchor.pos === pos && depth === 0 ? BlockGap.at(doc, pos) : null,
+        handleClick(view, pos) {
+          const { doc, tr } = view.state;
+          if (doc.resolve(pos).depth > 0) return false;
+          view.dispatch(tr.setSelection(cursorBetween(doc, pos)));
+          return true;
+        },
       },
     }),
   ],

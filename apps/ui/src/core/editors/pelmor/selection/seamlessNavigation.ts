@@ -6,7 +6,7 @@ import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { scrollToCursor } from '../tab/scrollPlace';
 import { findTableCursor } from '../tables/tableCursor';
 import { scrollerOf } from '../views/scrollerOf';
-import { BlockGap, cursorAtBlock, cursorBetween, isOutsideText } from './BlockGap';
+import { BlockGap, cursorAtBlock, isOutsideText } from './BlockGap';
 import { extendAcrossBlocks } from './extendAcrossBlocks';
 import { isInLiteralBlock } from './findAncestor';
 import { type Direction, enterCode, moveToNextStop } from './moveToNextStop';
@@ -182,12 +182,6 @@ export const seamlessNavigation = Extension.create({
     let isDrag = false;
     let wasSelected = false;
     const props: EditorProps = {
-      // The nearest text of a place between two blocks may be far away, or belong to a request. What is selected by dragging ends
-      // at the place itself: up to the text above a request, it would hold the request's edge, which typing would delete.
-      createSelectionBetween(_view, $anchor, { doc, pos, depth }) {
-        if ($anchor.pos !== pos || depth > 0) return null;
-        return isDrag ? BlockGap.at(doc, pos) : cursorBetween(doc, pos);
-      },
       // What is pressed must stay below the mouse: its release would be a click elsewhere.
       handleScrollToSelection: (view) => !isDrag && view.dom.matches(':active'),
       handleClickOn(view, _pos, node, nodePos, _event, isDirect) {
@@ -234,7 +228,6 @@ export const seamlessNavigation = Extension.create({
       const release = (event: MouseEvent) => {
         if (press && !isDrag && !dom.contains(event.target as Node))
           press.target?.dispatchEvent(new MouseEvent('mouseup', event));
-        isDrag = false;
       };
       document.body.addEventListener('pointerdown', begin, { capture: true, signal });
       // Of a mouse outside the window, the body hears nothing.
