@@ -51,10 +51,11 @@ test.each([
     `!**/.pelmor/*\n\n${BLOCK}# Ours\n!/.pelmor-inherited.pelm\nold/.pelmor-inherited.pelm\n`,
   ],
   ['rules below', `dist\n\n${BLOCK}*.a\n!.pelmor/b\n`, `dist\n*.a\n!.pelmor/b\n\n${BLOCK}`],
+  ['a shared one below', `${BLOCK}\n!.pelmor-inherited.pelm\n`, `${BLOCK}\n!.pelmor-inherited.pelm\n`],
   [
     'a rule that the user has taken back',
-    `!.pelmor-inherited.pelm\n${BLOCK}`,
-    `!.pelmor-inherited.pelm\n\n${BLOCK.replace('.pelmor-inherited.pelm\n', '')}`,
+    '!.pelmor-inherited.pelm\n',
+    `${BLOCK.replace('.pelmor-inherited.pelm\n', '')}!.pelmor-inherited.pelm\n`,
   ],
   [
     'a comment above',
@@ -68,9 +69,11 @@ test.each([
   expect(withPelmorRules(before)).toBe(after);
 });
 
-test('an exception that our rules cancel shares nothing by itself: colleagues may keep passwords there', async () => {
-  const { hasPelmorRules } = await import('@pelmor/engine/node');
-  expect(hasPelmorRules(`!.pelmor-inherited.pelm\n\n${BLOCK}`)).toBe(true);
+test('a new exception holds wherever it stands, and an old one that our rule cancels shares nothing by itself', async () => {
+  const { hasPelmorRules, withPelmorRules } = await import('@pelmor/engine/node');
+  const text = `!.pelmor-inherited.pelm\n\n${BLOCK}`;
+  expect([hasPelmorRules(text), withPelmorRules(text)]).toEqual([true, text]);
+  expect(withPelmorRules(text, BLOCK)).toBe(`${BLOCK}!.pelmor-inherited.pelm\n`);
 });
 
 test('a project keeps private files out of git, and shares the public ones and what the user has added', async () => {

@@ -14,49 +14,50 @@ const RULES = [
 const EARLIER_FORMS = ['.pelmor/', '.pelmor/*', '!.pelmor/env-public.yaml', '!.pelmor/env-*-public.yaml'];
 const OURS = new Set([HEADER, ...RULES, ...EARLIER_FORMS]);
 
-/** Without the last one, once the user has taken it back to share all inherited documents. */
-const rulesFor = (lines: string[]) =>
-  lines.some((line) => line.trimEnd() === `!${INHERITED_DOCUMENT}`) ? RULES.slice(0, -1) : RULES;
+/** The last one isn't added where the user has taken it back, to share all inherited documents. */
+function rulesFor(lines: string[]): string[] {
+  const isTakenBack = lines.some((line) => line.trimEnd() === `!${INHERITED_DOCUMENT}`);
+  return isTakenBack && !lines.some((line) => line.trim() === INHERITED_DOCUMENT)
+    ? RULES.slice(0, -1)
+    : RULES;
+}
 
-/**
- * Whether our rules stand in a text, and guard private data. An exception that they cancel stays so until the user stages the
- * file: it may be old, and colleagues may keep passwords in what it shares.
- */
+/** Whether our rules stand in a text, with all exceptions for private data above them. */
 export function hasPelmorRules(text: string): boolean {
   const lines = text.split(/\r?\n/).map((line) => line.trim());
   const start = lines.findIndex((line) => RULES.includes(line));
   const isMisplaced = (line: string, index: number) =>
     line.startsWith('!') && !OURS.has(line) && !line.endsWith(INHERITED_DOCUMENT) && index > start;
   const present = lines.filter((line) => line !== HEADER && OURS.has(line));
-  const isComplete = [RULES, rulesFor(lines)].some((rules) => present.join() === rules.join());
-  return isComplete && !lines.some(isMisplaced);
+  return present.join() === rulesFor(lines).join() && !lines.some(isMisplaced);
 }
 
 /**
- * The user's rules, then ours as one block. Once the user shares a folder's inherited document with "!", the user's rules for
- * such documents stand below ours, which would hide it again.
+ * The user's rules, then ours as one block, and below it what the user says of inherited documents, which ours would hide again.
+ * Of that, what stood above our rule when it was committed stays there: colleagues may keep passwords in what it would share.
  */
-export function withPelmorRules(text: string): string {
+export function withPelmorRules(text: string, committed = text): string {
   // In a merge conflict, each line belongs to its side. Until it is resolved, the clone's own list holds.
   if (/^<{7} /m.test(text)) return text;
   const lines = text.split(/\r?\n/);
+  const known = new Set(committed.split(/\r?\n/));
   const isOurs = (line = '') => OURS.has(line.trim());
-  const rules = rulesFor(lines);
-  const isShared =
-    rules === RULES && lines.some((line) => line.startsWith('!') && line.trim().endsWith(INHERITED_DOCUMENT));
   const [own, inherited]: [string[], string[]] = [[], []];
   let part = own;
+  let isAbove = false;
   // The blank line above our block belongs to it.
   for (const line of lines.filter((text, index) => text.trim() || !isOurs(lines[index + 1])).toReversed()) {
+    isAbove ||= line.trim() === INHERITED_DOCUMENT;
+    const staysAbove = isAbove && known.has(line);
     if (isOurs(line)) part = own;
     // A comment belongs to the line below it.
     else if (!line.startsWith('#'))
-      part = isShared && line.trim().endsWith(INHERITED_DOCUMENT) ? inherited : own;
+      part = line.trim().endsWith(INHERITED_DOCUMENT) && !staysAbove ? inherited : own;
     if (!isOurs(line)) part.push(line);
   }
   while (own[0]?.trim() === '') own.shift();
   const above = own.length > 0 ? [...own.reverse(), ''] : [];
-  const changed = [...above, HEADER, ...rules, ...inherited.reverse(), ''];
+  const changed = [...above, HEADER, ...rulesFor(lines), ...inherited.reverse(), ''];
   const withoutBlanks = (all: string[]) => all.flatMap((line) => line.trim() || []).join('\n');
   // What a colleague appends in a terminal would join a last line without an end.
   if (text.endsWith('\n') && withoutBlanks(changed) === withoutBlanks(lines)) return text;
