@@ -153,9 +153,10 @@ export const clickBesideBlocks = Extension.create({
         // request's edge, which typing would delete.
         createSelectionBetween: (_view, $anchor, { doc, pos, depth }) =>
           $anchor.pos === pos && depth === 0 ? BlockGap.at(doc, pos) : null,
-        handleClick(view, pos) {
+        handleClick(view, pos, event) {
           const { doc, tr } = view.state;
-          if (doc.resolve(pos).depth > 0) return false;
+          // With Shift, it has selected up to there.
+          if (event.shiftKey || doc.resolve(pos).depth > 0) return false;
           view.dispatch(tr.setSelection(cursorBetween(doc, pos)));
           return true;
         },
