@@ -69,11 +69,10 @@ test.each([
   expect(withPelmorRules(before)).toBe(after);
 });
 
-test('a new exception holds wherever it stands, and an old one that our rule cancels shares nothing by itself', async () => {
+test('an exception that our rule cancels shares nothing by itself: colleagues may keep passwords there', async () => {
   const { hasPelmorRules, withPelmorRules } = await import('@pelmor/engine/node');
   const text = `!.pelmor-inherited.pelm\n\n${BLOCK}`;
   expect([hasPelmorRules(text), withPelmorRules(text)]).toEqual([true, text]);
-  expect(withPelmorRules(text, BLOCK)).toBe(`${BLOCK}!.pelmor-inherited.pelm\n`);
 });
 
 test('a project keeps private files out of git, and shares the public ones and what the user has added', async () => {

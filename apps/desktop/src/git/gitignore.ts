@@ -166,25 +166,16 @@ export async function ensurePelmorGitignoreAfterRebase(repository: string): Prom
 const IS_IN_THE_WAY =
   /would be overwritten by|(unstaged|uncommitted) changes|You must edit all merge conflicts/;
 
-const committedGitignore = (repository: string): Promise<string | null> =>
-  gitUnaskedBytes(repository, ['cat-file', 'blob', 'HEAD:.gitignore']).then(
-    (bytes) => bytes.toString('latin1'),
-    () => null,
-  );
-
-/** Puts what the user has written in order before it is staged. Else the next commit would, and leave a change that nobody made. */
-export async function orderGitignore(repository: string): Promise<void> {
-  const committed = (await committedGitignore(repository)) ?? '';
-  await changeGitignore(repository, (text) => text && withPelmorRules(text, committed));
-}
-
 /** Whether it did: it leaves alone a file that differs from the last commit by more than our rules. */
 function takeBackPelmorRules(repository: string): Promise<boolean> {
   const path = join(repository, '.gitignore');
   const comparable = (text: string) => text.replaceAll('\r\n', '\n');
   return queueForFile(path, async () => {
     const text = (await readIfThere(path))?.toString('latin1');
-    const committed = await committedGitignore(repository);
+    const committed = await gitUnaskedBytes(repository, ['cat-file', 'blob', 'HEAD:.gitignore']).then(
+      (bytes) => bytes.toString('latin1'),
+      () => null,
+    );
     if (text === undefined || text === committed) return false;
     if (comparable(text) !== comparable(withPelmorRules(committed ?? ''))) return false;
     const takeBack =

@@ -1,11 +1,11 @@
 import { unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { changeGitignore, withPelmorRules } from '@pelmor/engine/node';
 import { isNameTaken } from '../disk/pathExists';
 import { messageOf } from '../log/appLogger';
 import { reasonOf } from '../log/reasonOf';
 import { type Asker, askAbout } from '../windows/askAbout';
 import { finishBeforeQuitting } from '../windows/unfinishedWork';
-import { orderGitignore } from './gitignore';
 import { gitUnasked } from './gitUnasked';
 import { readStatus } from './readStatus';
 import { willRebaseChange } from './rebase';
@@ -76,9 +76,10 @@ async function stageFiles(repository: string, paths: string[]): Promise<Refusal[
 }
 
 export async function stagePaths(repository: string, paths: string[]): Promise<void> {
-  // Commits that a rebase has yet to apply to the file would conflict with the order.
+  // Else the commit would put its rules in order without staging that, which leaves a change that nobody made. Commits that a
+  // rebase has yet to apply to the file would conflict with the order.
   if (paths.includes('.gitignore') && !(await willRebaseChange(repository, '.gitignore')))
-    await orderGitignore(repository).catch(() => {});
+    await changeGitignore(repository, (text) => text && withPelmorRules(text)).catch(() => {});
   const isInside = await Promise.all(paths.map((path) => isRepositoryInside(repository, path)));
   const refusals: Refusal[] = [];
   for (const path of paths.filter((_, index) => isInside[index])) {

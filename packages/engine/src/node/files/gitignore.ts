@@ -33,14 +33,13 @@ export function hasPelmorRules(text: string): boolean {
 }
 
 /**
- * The user's rules, then ours as one block, and below it what the user says of inherited documents, which ours would hide again.
- * Of that, what stood above our rule when it was committed stays there: colleagues may keep passwords in what it would share.
+ * The user's rules, then ours as one block. What the user says of inherited documents stays on its side of our rule for them, or
+ * goes below a new one: the order decides what is shared, and colleagues may keep passwords in theirs.
  */
-export function withPelmorRules(text: string, committed = text): string {
+export function withPelmorRules(text: string): string {
   // In a merge conflict, each line belongs to its side. Until it is resolved, the clone's own list holds.
   if (/^<{7} /m.test(text)) return text;
   const lines = text.split(/\r?\n/);
-  const known = new Set(committed.split(/\r?\n/));
   const isOurs = (line = '') => OURS.has(line.trim());
   const [own, inherited]: [string[], string[]] = [[], []];
   let part = own;
@@ -48,11 +47,10 @@ export function withPelmorRules(text: string, committed = text): string {
   // The blank line above our block belongs to it.
   for (const line of lines.filter((text, index) => text.trim() || !isOurs(lines[index + 1])).toReversed()) {
     isAbove ||= line.trim() === INHERITED_DOCUMENT;
-    const staysAbove = isAbove && known.has(line);
     if (isOurs(line)) part = own;
     // A comment belongs to the line below it.
     else if (!line.startsWith('#'))
-      part = line.trim().endsWith(INHERITED_DOCUMENT) && !staysAbove ? inherited : own;
+      part = line.trim().endsWith(INHERITED_DOCUMENT) && !isAbove ? inherited : own;
     if (!isOurs(line)) part.push(line);
   }
   while (own[0]?.trim() === '') own.shift();
