@@ -55,7 +55,7 @@ test.each([
   [
     'a rule that the user has taken back',
     '!.pelmor-inherited.pelm\n',
-    `${BLOCK.replace('.pelmor-inherited.pelm\n', '')}!.pelmor-inherited.pelm\n`,
+    `!.pelmor-inherited.pelm\n\n${BLOCK.replace('.pelmor-inherited.pelm\n', '')}`,
   ],
   [
     'a comment above',

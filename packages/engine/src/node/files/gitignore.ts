@@ -43,7 +43,9 @@ export function withPelmorRules(text: string): string {
   const isOurs = (line = '') => OURS.has(line.trim());
   const [own, inherited]: [string[], string[]] = [[], []];
   let part = own;
-  let isAbove = false;
+  const rules = rulesFor(lines);
+  // Without our rule for them, nothing has to move.
+  let isAbove = rules !== RULES;
   // The blank line above our block belongs to it.
   for (const line of lines.filter((text, index) => text.trim() || !isOurs(lines[index + 1])).toReversed()) {
     isAbove ||= line.trim() === INHERITED_DOCUMENT;
@@ -55,7 +57,7 @@ export function withPelmorRules(text: string): string {
   }
   while (own[0]?.trim() === '') own.shift();
   const above = own.length > 0 ? [...own.reverse(), ''] : [];
-  const changed = [...above, HEADER, ...rulesFor(lines), ...inherited.reverse(), ''];
+  const changed = [...above, HEADER, ...rules, ...inherited.reverse(), ''];
   const withoutBlanks = (all: string[]) => all.flatMap((line) => line.trim() || []).join('\n');
   // What a colleague appends in a terminal would join a last line without an end.
   if (text.endsWith('\n') && withoutBlanks(changed) === withoutBlanks(lines)) return text;
