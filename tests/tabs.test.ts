@@ -190,7 +190,8 @@ test('a file that opens late leaves alone the text that is typed meanwhile', asy
   await application.hold({ 'state:addPanelTab': 1500 });
   await page.keyboard.press('Control+p');
   await page.keyboard.type('two.txt');
-  await page.getByRole('option', { name: 'two.txt' }).waitFor();
+  // The click would close the list while it still searches.
+  await expect.poll(() => page.getByRole('option').count()).toBe(1);
   await page.keyboard.press('Enter');
   await page.keyboard.type('meant for two');
   await page.mouse.click(5, 500);
