@@ -270,6 +270,7 @@ test('Find reaches code that has no editor yet, and Replace follows edits and ke
 });
 
 test('Find counts the matches of previews that are not drawn yet, and steps through them', async () => {
+  await application.hold({ 'pelmor-wrapper:getBlockContent': 500 });
   await application.open('links.pelm');
   await press('Control+f');
   await page.getByRole('textbox', { name: 'Find' }).fill('owl');

@@ -185,8 +185,8 @@ class FindSession implements FindCallbacks {
     });
     const stopFollowingLinks = onLinkedSourceRead(() => {
       const { query, current } = this.found;
-      // The matches of a preview above the current one move its number.
-      if (query) setFind(editor.view, query, current < 0 ? 0 : undefined);
+      // The matches of a preview above the one that the user has stepped to move its number.
+      if (query) setFind(editor.view, query, this.hasMovedCursor && current >= 0 ? undefined : 0);
     });
     window.addEventListener('keydown', this.pressKey);
     this.followBar();
