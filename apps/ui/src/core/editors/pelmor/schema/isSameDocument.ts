@@ -30,7 +30,8 @@ export function isSameNode(one: Node, other: Node): boolean {
   );
 }
 
-const blocksOf = ({ children }: Node): readonly Node[] =>
+/** Without the empty paragraphs at the end. */
+export const blocksOf = ({ children }: Node): readonly Node[] =>
   children.slice(
     0,
     children.findLastIndex(({ type, childCount }) => type.name !== 'paragraph' || childCount) + 1,
