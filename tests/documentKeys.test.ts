@@ -52,7 +52,7 @@ beforeAll(async () => {
       'marked.pelm': `One\n\nTwo\n\n## Three\n\nFour\n\n${block('type: linkedFile\nattrs: { originalFile: words.pelm }')}`,
       'ranges.pelm': `Top\n\n${block('type: test_body\nattrs: { body: g, options: { a: 1 } }')}${headers}Last`,
       'paste.pelm': '',
-      'cuts.pelm': `${separator('One')}First\n\n\`\`\`\na\n\`\`\`\n\n\`\`\`\nb\n\`\`\`\n\nLast\n\n${separator('Two')}End\n`,
+      'cuts.pelm': `${separator('One')}First\n\n\`\`\`\na\n\`\`\`\n\n\`\`\`\nb\n\`\`\`\n\nLast\n\n${separator('Two, colorIndex: 3')}End\n`,
       'quote.pelm': '> One\n>\n> Two\n',
       'taps.pelm': 'First\n\n```\na\n```\n',
       'lines.pelm': '',

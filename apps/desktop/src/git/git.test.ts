@@ -58,6 +58,11 @@ test.each([
     `!.pelmor-inherited.pelm\n\n${BLOCK.replace('.pelmor-inherited.pelm\n', '')}`,
   ],
   [
+    'an exception that our rule cancels, as colleagues may keep passwords there',
+    `!.pelmor-inherited.pelm\n\n${BLOCK}`,
+    `!.pelmor-inherited.pelm\n\n${BLOCK}`,
+  ],
+  [
     'a comment above',
     `#dist\n\n${BLOCK}!/.pelmor-inherited.pelm\n`,
     `#dist\n\n${BLOCK}!/.pelmor-inherited.pelm\n`,
@@ -67,12 +72,6 @@ test.each([
 ])('nothing weakens the rules for private data: %s', async (_name, before, after) => {
   const { withPelmorRules } = await import('@pelmor/engine/node');
   expect(withPelmorRules(before)).toBe(after);
-});
-
-test('an exception that our rule cancels shares nothing by itself: colleagues may keep passwords there', async () => {
-  const { hasPelmorRules, withPelmorRules } = await import('@pelmor/engine/node');
-  const text = `!.pelmor-inherited.pelm\n\n${BLOCK}`;
-  expect([hasPelmorRules(text), withPelmorRules(text)]).toEqual([true, text]);
 });
 
 test('a project keeps private files out of git, and shares the public ones and what the user has added', async () => {

@@ -16,10 +16,8 @@ const OURS = new Set([HEADER, ...RULES, ...EARLIER_FORMS]);
 
 /** The last one isn't added where the user has taken it back, to share all inherited documents. */
 function rulesFor(lines: string[]): string[] {
-  const isTakenBack = lines.some((line) => line.trimEnd() === `!${INHERITED_DOCUMENT}`);
-  return isTakenBack && !lines.some((line) => line.trim() === INHERITED_DOCUMENT)
-    ? RULES.slice(0, -1)
-    : RULES;
+  const has = (rule: string) => lines.some((line) => line.trimEnd() === rule);
+  return has(`!${INHERITED_DOCUMENT}`) && !has(INHERITED_DOCUMENT) ? RULES.slice(0, -1) : RULES;
 }
 
 /** Whether our rules stand in a text, with all exceptions for private data above them. */

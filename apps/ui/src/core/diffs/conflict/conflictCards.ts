@@ -50,10 +50,11 @@ export interface ConflictCardModel {
   keepBoth: () => string | undefined;
 }
 
+const isEmptyLine = ({ type, content }: BlockNode) => type === 'paragraph' && !stringsOf(content).length;
+
 /** Tells which blocks a document has; nobody misses an empty line. */
 function findKnown(blocks: BlockNode[]): (block: BlockNode) => boolean {
   const known = new Set(blocks.flatMap((block) => [uidOf(block) ?? '', meaningOf(block)]));
-  const isEmptyLine = ({ type, content }: BlockNode) => type === 'paragraph' && !stringsOf(content).length;
   return (block) => !isEmptyLine(block) && known.has(uidOf(block) || meaningOf(block));
 }
 
@@ -148,7 +149,7 @@ export function nameOfBlock(block: BlockNode): string {
 /** The first block that differs. An empty line may end the section above. */
 function firstOf(sections: ChangedSection[]): BlockNode | undefined {
   const blocks = blocksIn(sections);
-  return blocks.find((block) => block.type !== 'paragraph' || wordsOf(block)) ?? blocks[0];
+  return blocks.find((block) => !isEmptyLine(block)) ?? blocks[0];
 }
 
 export const conflictCardTitle = (sections: ChangedSection[]): string => titleOf(firstOf(sections)?.type);

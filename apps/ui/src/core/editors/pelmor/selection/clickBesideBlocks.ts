@@ -149,8 +149,8 @@ export const clickBesideBlocks = Extension.create({
           blur: (view) => document.activeElement === view.dom && reading.has(view.state.selection),
         },
         handleDrop: isValueMovedBeside,
-        // The nearest text of a place between two blocks may be far away. In the one above a request, a selection would hold the
-        // request's edge, which typing would delete.
+        // The nearest text of a place between two blocks may be far away. Up to the text above a request, a selection would hold
+        // the request's edge, which typing would delete.
         createSelectionBetween: (_view, $anchor, { doc, pos, depth }) =>
           $anchor.pos === pos && depth === 0 ? BlockGap.at(doc, pos) : null,
         handleClick(view, pos, event) {

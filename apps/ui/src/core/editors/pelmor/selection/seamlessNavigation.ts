@@ -216,7 +216,7 @@ export const seamlessNavigation = Extension.create({
         if (!press || event.buttons === 0) return;
         const { top = 0, bottom = 0 } = scrollerOf(shown)?.getBoundingClientRect() ?? {};
         const isBeside = !dom.contains(event.target as Node) && event.clientY > top && event.clientY < bottom;
-        // The margins go on below the panels beside them, where the framework would find a distant text.
+        // The document's margins lie under the panels beside it, where the framework would find a distant text.
         if (isBeside && !(press.target as Element).closest('.cm-editor')) event.stopPropagation();
         if (isDrag) return;
         const [x, y] = [event.screenX - press.screenX, event.screenY - press.screenY];

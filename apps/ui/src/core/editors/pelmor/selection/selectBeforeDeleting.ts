@@ -65,13 +65,13 @@ function pauseAfterBlock(): Plugin {
           restsSince = 0;
         },
         keydown(view, event) {
+          // These may be the first half of Ctrl+Backspace.
+          if (/^(Control|Meta|Alt)$/.test(event.key)) return false;
           const isEarly = event.repeat || event.timeStamp - restsSince < PAUSE_MS;
           const isPaused = restsSince > 0 && isEarly && /^(Backspace|Delete)$/.test(event.key);
           if (isPaused) event.preventDefault();
-          // These may be the first half of Ctrl+Backspace.
-          const isModifier = /^(Control|Meta|Alt)$/.test(event.key);
-          if (!isPaused && !isModifier) restsSince = 0;
-          if (isPaused && view.state.selection instanceof NodeSelection) restsSince = event.timeStamp;
+          if (!isPaused) restsSince = 0;
+          else if (view.state.selection instanceof NodeSelection) restsSince = event.timeStamp;
           return isPaused;
         },
       },

@@ -45,9 +45,9 @@ export function goToEnd(view: EditorView): void {
   if (!view.editable) return;
   // It ends the naming of a section, which changes the document.
   view.focus();
-  const { doc, schema } = view.state;
+  const { tr, doc, schema } = view.state;
   // An undo of what is typed there would otherwise take the cursor back to where it was before the click.
-  const tr = view.state.tr.setMeta('addToHistory', false);
+  tr.setMeta('addToHistory', false);
   if (doc.lastChild?.type.name !== 'paragraph') tr.insert(doc.content.size, schema.node('paragraph'));
   view.dispatch(tr.setSelection(TextSelection.create(tr.doc, tr.doc.content.size - 1)).scrollIntoView());
 }
