@@ -518,12 +518,13 @@ test('what a script throws is cut short only after its secrets are hidden', asyn
   const project = await temporaryProject({
     'a.pelm': pelm(
       request('http://127.0.0.1:9/'),
-      `type: pre_request_block\nattrs: {body: "throw new Error(pelmor.env.get('API_KEY') + 'page '.repeat(1e6))"}`,
+      `type: pre_request_block\nattrs: {body: "throw new Error(pelmor.env.get('API_KEY') + 'page '.repeat(1e6) + 'no id')"}`,
     ),
     '.env': `API_KEY="${'winter 7x8Q '.repeat(1000)}"`,
   });
   const { stdout } = await pelmor(project, 'run', 'a.pelm', '--env', '.env');
   expect(stdout).toContain('Pre-request script error: ••••••');
+  expect(stdout).toContain('page no id');
   expect(stdout).not.toContain('winter');
   expect(stdout.length).toBeLessThan(10_000);
 });

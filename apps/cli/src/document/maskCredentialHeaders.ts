@@ -4,7 +4,7 @@ import { hideSecrets, knownSecrets } from './knownSecrets';
 import { echoesOf, maskActual } from './maskEchoes';
 import type { RunResult } from './RunResult';
 
-/** Some scripts throw a whole response. */
+/** Some scripts throw a whole response, or print one before their tests say what failed. */
 const longestError = 5000;
 
 /**
@@ -34,7 +34,9 @@ export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): R
 }
 
 const shortenThrown = (error: string) =>
-  error.startsWith(failedAssertions) ? error : shorten(error, longestError);
+  error.startsWith(failedAssertions) || error.length <= longestError
+    ? error
+    : shorten(error, longestError / 2) + error.slice(-longestError / 2);
 
 const beforePath = /^([a-z][a-z0-9+.-]*:\/\/[^/?#]*)/i;
 
