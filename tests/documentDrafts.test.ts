@@ -37,7 +37,6 @@ beforeAll(async () => {
       'newer.pelm': block(
         'type: headers-table\nattrs: { owner: { team: a } }\ncontent: [{ type: table, rows: [{ attrs: { note: b }, row: [c, d] }] }]',
       ),
-      'ended.pelm': `Top\n\n${body}`,
       'followed.pelm': 'One\n\nTwo\n',
       'codes.pelm': codes,
       'kept.pelm': `${body}Last\n`,
@@ -74,17 +73,6 @@ test('a document comes back as it was saved, and the next change touches its blo
   expect(await document.content()).toBe(content);
   await document.type('?');
   expect(await document.save()).toBe(first.replace('line!', 'line!?'));
-});
-
-test('a click below the last block saves no empty line', async () => {
-  const document = await open('ended.pelm');
-  const scroller = application.page.locator('.pelmor-scroller:visible');
-  const { height = 0 } = (await scroller.boundingBox()) ?? {};
-  for (const keys of [['Control+z'], []]) {
-    await scroller.click({ position: { x: 400, y: height - 40 } });
-    await document.press(...keys, 'Control+Home', 'x');
-    expect(await document.save()).not.toContain('EMPTY_LINE');
-  }
 });
 
 test('attributes that the editor does not know outlive an edit of their block, a cut and a paste', async () => {

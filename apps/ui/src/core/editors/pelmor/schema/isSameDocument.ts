@@ -30,8 +30,7 @@ export function isSameNode(one: Node, other: Node): boolean {
   );
 }
 
-/** Without the empty paragraphs at the end. */
-export const blocksOf = ({ children }: Node): readonly Node[] =>
+const blocksOf = ({ children }: Node): readonly Node[] =>
   children.slice(
     0,
     children.findLastIndex(({ type, childCount }) => type.name !== 'paragraph' || childCount) + 1,

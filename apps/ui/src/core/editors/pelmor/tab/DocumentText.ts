@@ -1,8 +1,8 @@
 import type { BlockNode } from '@pelmor/contract';
 import { blockOwnership, documentJsonToMarkdown, parseMarkdown, WriteCache } from '@pelmor/document';
-import { Fragment, type Node, type Schema } from '@tiptap/pm/model';
+import type { Node, Schema } from '@tiptap/pm/model';
 import { buildDocument } from '../schema/buildDocument';
-import { blocksOf, isSameDocument } from '../schema/isSameDocument';
+import { isSameDocument } from '../schema/isSameDocument';
 
 /** A text, and the document that the editor held for it. */
 interface Known {
@@ -58,18 +58,9 @@ export class DocumentText {
   }
 
   private write(doc: Node, savedText = this.last?.text): string {
-    const written = this.withoutNewEnd(doc);
-    const text = this.writeBlocks(written.children, savedText);
-    this.last = { text, doc: written };
+    const text = this.writeBlocks(doc.children, savedText);
+    this.last = { text, doc };
     return text;
-  }
-
-  /** A click below the last block makes an empty paragraph there, which is no change to save. */
-  private withoutNewEnd(doc: Node): Node {
-    const saved = this.saved?.doc;
-    if (!saved) return doc;
-    const savedEnd = saved.childCount - blocksOf(saved).length;
-    return doc.copy(Fragment.from(doc.children.slice(0, blocksOf(doc).length + savedEnd)));
   }
 
   private writeBlocks(blocks: readonly Node[], savedText?: string): string {
