@@ -120,6 +120,19 @@ test('a document ends below its last block, and undo elsewhere leaves it alone',
   expect(await document.evaluate('doc.lastChild.toString()')).toBe('paragraph("Last")');
 });
 
+test('undo below the last block takes back what was typed there, and then the empty line of the click', async () => {
+  const document = await open('title.pelm');
+  const before = await document.blockTypes();
+  const scroller = application.page.locator('.pelmor-scroller:visible');
+  const { height = 0 } = (await scroller.boundingBox()) ?? {};
+  await scroller.click({ position: { x: 400, y: height - 40 } });
+  await document.type('ab');
+  await document.press('Control+z', 'c');
+  expect(await document.evaluate('doc.lastChild.textContent')).toBe('c');
+  await document.press('Control+z', 'Control+z');
+  expect(await document.blockTypes()).toBe(before);
+});
+
 test('left and right select a block whose content is optional and absent', async () => {
   const document = await open('inherit.pelm');
   for (const keys of [
@@ -443,6 +456,7 @@ test('a mouse that leaves a request, enters it or leaves the document selects no
     ['GET|/a', [address + 99, line], [address, edge - 3]],
     ['GET|/a', [address, edge - 3], [address + 99, line]],
     ['Two', [left + 99, above], [left, above], [left - 200, above]],
+    ['One Two', [left + 99, above], [left - 200, above], [left - 200, above - 24]],
   ];
   for (const [selected, start, ...points] of drags) {
     await mouse.move(...start);

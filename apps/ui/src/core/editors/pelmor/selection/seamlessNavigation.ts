@@ -208,22 +208,29 @@ export const seamlessNavigation = Extension.create({
         press = dom.contains(event.target as Node) ? event : null;
         isDrag = false;
         // The browser would drag selected cells, which tears their table apart.
-        if (event.button === 0 && (event.target as Element).closest('.selectedCell')) getSelection()?.empty();
+        const cell = event.button === 0 && (event.target as Element).closest('.selectedCell');
+        if (cell) getSelection()?.collapse(cell);
         // With Shift, the press changes the selection, and drags nothing.
         wasSelected = !event.shiftKey && !getSelection()?.isCollapsed;
       };
       const follow = (event: MouseEvent) => {
         if (!press || event.buttons === 0) return;
+        if (!isDrag) {
+          const [x, y] = [event.screenX - press.screenX, event.screenY - press.screenY];
+          isDrag = Math.max(Math.abs(x), Math.abs(y)) > SLIP_PX;
+          // The framework would select what the mouse slips over, and the next letter would replace it. Where the browser
+          // begins to drag what is selected, another selection would crash the page.
+          if (!isDrag || (wasSelected && !getSelection()?.isCollapsed)) return event.stopPropagation();
+        }
         const { top = 0, bottom = 0 } = scrollerOf(shown)?.getBoundingClientRect() ?? {};
-        const isBeside = !dom.contains(event.target as Node) && event.clientY > top && event.clientY < bottom;
+        const { clientX, clientY, buttons } = event;
+        const isBeside = !dom.contains(event.target as Node) && clientY > top && clientY < bottom;
+        if (!isBeside || (press.target as Element).closest('.cm-editor')) return;
         // The document's margins lie under the panels beside it, where the framework would find a distant text.
-        if (isBeside && !(press.target as Element).closest('.cm-editor')) event.stopPropagation();
-        if (isDrag) return;
-        const [x, y] = [event.screenX - press.screenX, event.screenY - press.screenY];
-        isDrag = Math.max(Math.abs(x), Math.abs(y)) > SLIP_PX;
-        // The framework would select what the mouse slips over, and the next letter would replace it. Where the browser begins
-        // to drag what is selected, another selection would crash the page.
-        if (!isDrag || (wasSelected && !getSelection()?.isCollapsed)) event.stopPropagation();
+        event.stopPropagation();
+        const { left = 0, right = 0 } = dom.closest('.pelmor-column')?.getBoundingClientRect() ?? {};
+        const nearest = Math.min(Math.max(clientX, left), right);
+        document.dispatchEvent(new MouseEvent('mousemove', { clientX: nearest, clientY, buttons }));
       };
       const release = (event: MouseEvent) => {
         if (press && !isDrag && !dom.contains(event.target as Node))
