@@ -1,5 +1,5 @@
 import type { BlockNode, FileBlobInfo } from '@pelmor/contract';
-import { coreSchema, createDocumentSchema, diffSequences } from '@pelmor/document';
+import { coreSchema, createDocumentSchema, diffSequences, type ParseCache } from '@pelmor/document';
 import { Schema } from '@tiptap/pm/model';
 import { expect, test } from 'vitest';
 import { requestTypes } from '../../plugins/blockRegistries';
@@ -87,7 +87,8 @@ const schema = createDocumentSchema({
   'headers-table': { group: 'block' },
 });
 requestTypes.add('request');
-const cardsOf = (text: string) => conflictCards(text, (version) => parseDiffBlocks(version, schema));
+const cardsOf = (text: string, cache: ParseCache = new Map()) =>
+  conflictCards(text, (version) => parseDiffBlocks(version, schema, cache));
 
 test.each([
   [hunk('Apples', 'Pears'), { title: 'Text', canKeepBoth: true, incomingValid: true }],
@@ -114,6 +115,10 @@ test.each([
   [
     `${newSection('orders')}\n${hunk('', `\n\n\n${newSection('users')}`)}`,
     { title: 'Request separator', request: 'http://localhost/users' },
+  ],
+  [
+    `${newSection('orders')}\nPears\n\n${newSection('users')}\n${hunk('Pears\n', 'Apples\n')}${newSection('items')}`,
+    { title: 'Text', request: 'http://localhost/users' },
   ],
 ])('the card of %j', (text, expected) => {
   const views = cardsOf(text)?.map(({ readView }) => readView());

@@ -160,7 +160,9 @@ function requestOf(compared: BlockDiffSection[]): string {
   if (!first) return '';
   const blocks = blocksIn(compared);
   const isSeparator = ({ type }: BlockNode) => type === 'request-separator';
-  const start = blocks.slice(0, blocks.indexOf(first) + 1).findLastIndex(isSeparator);
+  // Further up, the same block may stand unchanged.
+  const unchanged = blocksIn(compared.slice(0, compared.findIndex(isChangedSection))).length;
+  const start = blocks.slice(0, blocks.indexOf(first, unchanged) + 1).findLastIndex(isSeparator);
   const next = blocks.slice(start + 1).find((block) => isSeparator(block) || requestTypes.has(block.type));
   const named = [blocks[start], next && !isSeparator(next) ? next : undefined];
   return named.flatMap((block) => (block && wordsOf(block)) || []).join(' · ');

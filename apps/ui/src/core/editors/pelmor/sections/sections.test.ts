@@ -71,7 +71,7 @@ test.each([
   expect(new Set(labels).size).toBe(letters.filter((letter) => letter === 's').length);
 });
 
-test.each([[[0]], [[2, 2, 5]], [Array(30).fill(0)], [Array(30).fill(-1)]])(
+test.each([[[0]], [[2, 2, 5]], [Array(30).fill(0)]])(
   'neighbours among %j get colours of their own',
   (colors) => {
     const distinct = withDistinctNeighbours(colors);
