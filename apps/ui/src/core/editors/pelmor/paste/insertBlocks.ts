@@ -5,8 +5,9 @@ import type { EditorView } from '@tiptap/pm/view';
 import { create } from 'zustand';
 import { pasteLogger } from '../../../log/Logger';
 import { buildNode } from '../schema/buildDocument';
+import { pickSectionColorIndex } from '../sections/sectionColors';
 import { generateSectionName } from '../sections/sectionNames';
-import { cursorPos, isSeparator, sectionAt } from '../sections/sections';
+import { cursorPos, isSeparator, sectionAt, sectionsOf } from '../sections/sections';
 import { BlockGap } from '../selection/BlockGap';
 import { findAncestor, isCell, isOwned } from '../selection/findAncestor';
 import { leaveSelectedBlock } from '../typing/typeBelowSelectedBlock';
@@ -87,11 +88,12 @@ export function insertAtSelection(view: EditorView, blocks: Node[]): boolean {
 export function insertSection(view: EditorView, blocks: readonly Node[]): boolean {
   if (blocks.length === 0) return false;
   const { tr, doc, selection, schema } = view.state;
-  const { to } = sectionAt(doc, cursorPos(selection));
+  const { index, to, colorIndex: above } = sectionAt(doc, cursorPos(selection));
+  const colorIndex = pickSectionColorIndex(above, sectionsOf(doc)[index + 1]?.colorIndex ?? -1);
   // A section that was cut comes with its separator, and so with its name.
   const section = isSeparator(blocks[0])
     ? blocks
-    : [schema.node('request-separator', { label: generateSectionName() }), ...blocks];
+    : [schema.node('request-separator', { label: generateSectionName(), colorIndex }), ...blocks];
   tr.insert(to, section);
   tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(to)), -1));
   view.dispatch(leaveRoomToType(tr, view.state).scrollIntoView());
