@@ -324,9 +324,9 @@ test('every kind of body has its view, foreign markup runs nothing, and Save wri
       'image/svg+xml',
       `<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20" onload="${attack}"/>`,
     ],
-    pdf: ['application/pdf', `<script>${attack}</script>`],
     none: ['application/json', ''],
     other: ['application/zip', noise, { 'Content-Disposition': 'attachment; filename="../../.noise.zip"' }],
+    pdf: ['application/pdf', `<script>${attack}</script>`],
   };
   const server = await recordingServer(({ target }, response) => {
     const [type = '', body = '', headers] = bodies[target.slice(1)] ?? [];
@@ -364,12 +364,6 @@ test('every kind of body has its view, foreign markup runs nothing, and Save wri
   await link.waitFor();
   await send(editor, 'svg');
   await shown('30 × 20').waitFor();
-  await send(editor, 'pdf');
-  await panel().getByTitle('The response as a PDF').waitFor();
-  // The body gives way to what is opened below it, and the panel needn't scroll.
-  await button('Request and Security').click();
-  const scroller = panel().locator('[data-response-scroller]').filter({ visible: true });
-  expect(await scroller.evaluate((box) => box.scrollHeight - box.clientHeight)).toBe(0);
   await send(editor, 'none');
   await shown('The response has no body.').waitFor();
   await send(editor, 'other');
@@ -385,6 +379,13 @@ test('every kind of body has its view, foreign markup runs nothing, and Save wri
       { timeout: 10_000 },
     )
     .toBe(true);
+  // At the end: the browser's viewer takes the keyboard once it has loaded.
+  await send(editor, 'pdf');
+  await panel().getByTitle('The response as a PDF').waitFor();
+  // The body gives way to what is opened below it, and the panel needn't scroll.
+  await button('Request and Security').click();
+  const scroller = panel().locator('[data-response-scroller]').filter({ visible: true });
+  expect(await scroller.evaluate((box) => box.scrollHeight - box.clientHeight)).toBe(0);
   expect(await page.evaluate('window.attacked')).toBeUndefined();
   expect(server.requests.map(({ target }) => target.slice(1))).toEqual(Object.keys(bodies));
 });
