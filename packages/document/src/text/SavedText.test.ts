@@ -51,7 +51,8 @@ attrs: # of the second
   const edit = (body: string) => {
     const { content } = parseMarkdown(savedText);
     const [separator, , , code] = content;
-    if (separator) separator.attrs = { uid: 's', label: 'A' };
+    // Sections that come to stand side by side are coloured apart, which is no change to save.
+    if (separator) separator.attrs = { uid: 's', label: 'A', colorIndex: 3 };
     if (code) code.attrs = { ...code.attrs, body };
     return documentJsonToMarkdown({ type: 'doc', content }, undefined, { savedText });
   };

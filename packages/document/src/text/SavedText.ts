@@ -34,9 +34,8 @@ function readBody(body: string): BlockNode | undefined {
   }
 }
 
-/** A colour that the user has chosen must be saved. */
 const contentOf = (node: BlockNode, schema: DocumentSchema): string =>
-  meaningOf(comparableContent(completeNode(node, schema)), stampNames);
+  meaningOf(comparableContent(completeNode(node, schema)));
 
 const contentOfAll = (nodes: readonly BlockNode[]): string => JSON.stringify(nodes.map(comparableContent));
 

@@ -4,6 +4,7 @@ import type { Node } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import { fieldOf } from '../fields/fieldCursor';
+import { BlockGap } from '../selection/BlockGap';
 import { findTableCursor } from '../tables/tableCursor';
 import { blockDecorations } from './blockDecorations';
 import './placeholder.css';
@@ -38,8 +39,21 @@ function standingHints(node: Node, pos: number): Decoration[] {
   return hints;
 }
 
-function cursorHint({ doc, selection: { $anchor } }: EditorState): DecorationSet | null {
+/** Stands for the paragraph that the first letter makes below the last block. */
+function paragraphToCome(): HTMLElement {
+  const dom = document.createElement('p');
+  dom.className = 'is-empty';
+  dom.dataset.placeholder = CURSOR_HINTS.paragraph;
+  dom.append(document.createElement('br'));
+  return dom;
+}
+
+function cursorHint({ doc, selection }: EditorState): DecorationSet | null {
+  const { $anchor } = selection;
   const { parent } = $anchor;
+  const end = doc.content.size;
+  if (selection instanceof BlockGap && selection.head === end)
+    return DecorationSet.create(doc, [Decoration.widget(end, paragraphToCome)]);
   if (!parent.isTextblock || parent.childCount > 0) return null;
   const cell = findTableCursor($anchor);
   const text = cell ? cell.column >= 2 && 'Description' : CURSOR_HINTS[parent.type.name];
