@@ -10,7 +10,7 @@ export function finderOf(secrets: readonly string[]): (text: string) => Place[] 
   let known: Secret[] | undefined;
   return (text) => {
     // Most results have no text to mask.
-    known ??= linesOf(secrets).map(describeSecret);
+    known ??= linesOf(secrets).flatMap((secret) => [secret, ...inBase64(secret)].map(describeSecret));
     const places = known.flatMap(({ value, start }) => findPlaces(text, value, start));
     const escaped = known
       .filter(({ words }) => words?.every((word) => text.includes(word)))
@@ -32,6 +32,15 @@ export function finderOf(secrets: readonly string[]): (text: string) => Place[] 
 /** Scripts and servers write the lines of a key in many ways. */
 const linesOf = (secrets: readonly string[]) =>
   [...new Set(secrets.flatMap((secret) => secret.trim().split(/\s*\n\s*/)))].filter(canBeFound);
+
+/** Its letters depend on how many bytes stand before it. Those that it shares with its neighbours are left out. */
+function inBase64(secret: string): string[] {
+  const bytes = bytesOf(secret);
+  return [0, 2, 3].map((start) => {
+    const text = ' '.repeat(start && start - 1) + bytes;
+    return btoa(text).slice(start, Math.floor((text.length * 4) / 3));
+  });
+}
 
 interface Secret {
   value: string;
@@ -61,14 +70,16 @@ function surroundingsOf(word: string, most: number, text: string): Place[] {
 /** As it stands in an unescaped text: a form has "+" for a space, and the secret may itself hold what looks escaped. */
 function formsOf(secret: string): string[] {
   const { text } = unescapeText(JSON.stringify(secret).slice(1, -1));
-  // Python shows the bytes of a text one by one: `b'M\xc3\xbcller'`
-  const bytes = Array.from(new TextEncoder().encode(secret), (byte) => String.fromCharCode(byte)).join('');
   // SQL and CSV double quotes.
   const doubled = ["'", '"'].map((quote) => secret.replaceAll(quote, quote + quote));
   // A backslash at its end is lost before the quote that follows.
-  const forms = [secret, bytes, ...doubled, text.replace(/\\$/, '')];
+  const forms = [secret, secret.normalize('NFD'), bytesOf(secret), ...doubled, text.replace(/\\$/, '')];
   return [...new Set(forms.flatMap((form) => [form, form.replaceAll(' ', '+')]))].filter(canBeFound);
 }
+
+/** As Python shows them, one by one: `b'M\xc3\xbcller'` */
+const bytesOf = (text: string) =>
+  Array.from(new TextEncoder().encode(text), (byte) => String.fromCharCode(byte)).join('');
 
 const restOfToken = /[\w+/=.~-]*/y;
 

@@ -149,6 +149,7 @@ test.each([
   ['S3cure "pass"!42', 'S3cure \\"pass\\"!42 S3cure \\\\\\"pass\\\\\\"!42 S3cure \\u0022pass\\u0022!42'],
   ['Müller"42"', 'M\\xfcller\\x2242\\x22 M\\xFCller\\"42\\" M\\\\xfcller\\\\x2242\\\\x22'],
   ['Müller"42"', 'M\\xc3\\xbcller"42" M\\xc3\\xbcller\\"42\\" M\\\\xc3\\\\xbcller\\"42\\"'],
+  ['Müller"42"', 'M\\303\\274ller\\04242\\042 M%FCller%2242%22 Mu\u0308ller"42"'],
   ['Müller&Söhne', 'M\\u00fcller&S\\u00f6hne M\\u00FCller\\u0026S\\u00F6hne M%c3%bcller%26S%c3%b6hne'],
   ['C:\\keys "new"', 'C:%5Ckeys+%22new%22 C:\\\\keys \\&#34;new\\&#34; C%3a%5C%5Ckeys%20%5C%22new%5c%22'],
   ['db://p%40ss/é', 'db:\\/\\/p%40ss\\/\\u00e9 db%3A%2F%2Fp%2540ss%2F%C3%A9 db:&#x2f;/p%40ss/é'],
@@ -158,6 +159,11 @@ test.each([
   ["It's-me😀", 'It\\u0026#39;s-me😀 It&amp;#39;s-me😀 It%26%2339%3Bs-me%F0%9F%98%80'],
 ])('the secret %s is found in each form: %s', (secret, forms) => {
   expect(maskerOf([], [secret]).text(forms)).toBe('•••••• •••••• ••••••');
+});
+
+test.each(['ada:', 'ada: ', 'id: '])('a known secret is hidden in base64 behind "%s"', (before) => {
+  const { text } = maskerOf([], ['Müller"42"']);
+  expect(text(btoa(`${before}MÃ¼ller"42"`))).toMatch(/^\w{5,8}•{6}\w?=*$/);
 });
 
 test('a known secret is hidden whole, also where its name tells of it or another begins like it', () => {
