@@ -114,7 +114,7 @@ test('scripts sign the very text that is sent, in the window and in a run', asyn
     python: `import hashlib, hmac, uuid
 pelmor.env.set("nonce", str(uuid.uuid4()) + ' "{{key}}"')
 request = pelmor.request
-signed = pelmor.env.resolve('id="{{key}}"') + pelmor.env.resolve(request.url)
+signed = pelmor.env.resolve("") + pelmor.env.resolve('id="{{key}}"') + pelmor.env.resolve(request.url)
 signed += pelmor.env.resolve(request.body) if request.body else pelmor.env.resolve()
 pelmor.env.set("signature", hmac.new(pelmor.env.get("key").encode(), signed.encode(), hashlib.sha256).hexdigest())`,
   };
@@ -177,6 +177,13 @@ pelmor.env.set("signature", hmac.new(pelmor.env.get("key").encode(), signed.enco
   await page.getByRole('button', { name: 'Run All' }).click();
   await expect.poll(() => server.requests.length, { timeout: 30_000 }).toBe(1 + sections.length);
   check();
+  for (const language of ['javascript', 'python']) {
+    const result = page.getByRole('button', { name: `form ${language}` });
+    await result.click();
+    await page.getByRole('button', { name: 'Scripts', exact: true }).click();
+    await page.getByText("For this form's body").waitFor();
+    await result.click();
+  }
 
   const choice = ['--env', '.pelmor/env-public.yaml', '--environment', 'dev'];
   expect(await pelmor(project ?? '', home, 'run', 'a.pelm', ...choice)).toMatchObject({ code: 0 });

@@ -67,6 +67,7 @@ process.stdin.on('end', async () => {
         }
         const answer = JSON.parse(Buffer.concat(pieces));
         if (answer.error) throw new Error(answer.error);
+        if (answer.warning) console.warn(answer.warning);
         return answer.text;
       },
     },

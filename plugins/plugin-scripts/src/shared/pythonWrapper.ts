@@ -65,6 +65,8 @@ class Env:
             answer = json.loads(lines.readline())
         if "error" in answer:
             raise RuntimeError(answer["error"])
+        if "warning" in answer:
+            print(answer["warning"])
         return answer["text"]
 
 class Record(dict):

@@ -24,9 +24,12 @@ function isJson(text: string): boolean {
 const fillKnown = (rows: readonly KeyValueRow[] | undefined, replace: ReplaceVariables) =>
   fillRows(rows, replace, (_, row) => row);
 
+const isForm = ({ contentType, bodyParams = [] }: RequestState): boolean =>
+  contentType === urlEncoded && bodyParams.length > 0;
+
 async function fillSentBody(request: RequestState, replace: ReplaceVariables): Promise<string> {
-  const { method, body, contentType, bodyParams = [] } = request;
-  if (contentType === urlEncoded && bodyParams.length > 0)
+  const { method, body, bodyParams } = request;
+  if (isForm(request))
     return `${new URLSearchParams(urlEncodedFields(await fillKnown(bodyParams, replace)))}`;
   // It goes out without its text.
   if (method?.trim().toUpperCase() === 'GET') return '';
@@ -44,6 +47,10 @@ async function fillSentAddress(request: RequestState, replace: ReplaceVariables)
   return url ? `${url.protocol}//${url.host}${url.pathname}${url.search}` : address;
 }
 
+/** `pelmor.request.body` is empty, too, so its signature would be refused by the server, for no visible reason. */
+const EMPTY_BODY =
+  "pelmor.env.resolve was given an empty text. For this form's body, call pelmor.env.resolve() without a text.";
+
 /**
  * Answers `pelmor.env.resolve`: the script writes a line of JSON, with a text, or null for the body, and the variables that
  * it has set so far. It waits for one with the text as the sender would fill it.
@@ -55,8 +62,7 @@ export function answerScript(
 ): void {
   const body = valueToText(request.body ?? '');
 
-  async function answer(question: string) {
-    const { text, variables } = JSON.parse(question);
+  async function fill(text: string | null, variables: Record<string, unknown>) {
     const replace = await createReplacer({ ...request.metadata?.scriptVariables, ...variables });
     // It may be an unset variable. Taken for a form's body, which is empty, too, it would be filled with the whole form.
     if (text === '') return '';
@@ -69,14 +75,18 @@ export function answerScript(
     const filled = await Promise.all(around.map((piece) => replace(piece, isJson(text))));
     return filled.join(around.length > 1 ? await fillSentBody(request, replace) : '');
   }
+  async function answer(question: string) {
+    const { text, variables } = JSON.parse(question);
+    const filled = { text: readLiteral(await fill(text, variables)) };
+    return text === '' && isForm(request) ? { ...filled, warning: EMPTY_BODY } : filled;
+  }
   const question: Buffer[] = [];
   pipe.on('data', async (piece: Buffer) => {
     question.push(piece);
     if (piece.at(-1) !== 10) return;
-    const reply = await answer(`${Buffer.concat(question.splice(0))}`).then(
-      (text) => ({ text: readLiteral(text) }),
-      (error) => ({ error: messageOf(error) }),
-    );
+    const reply = await answer(`${Buffer.concat(question.splice(0))}`).catch((error) => ({
+      error: messageOf(error),
+    }));
     pipe.write(`${JSON.stringify(reply)}\n`);
   });
   // The script may be ended while it waits.
