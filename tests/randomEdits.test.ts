@@ -94,10 +94,13 @@ test('letters land at the cursor among random edits, and the file reads back as 
     expect(checked).toBeGreaterThan(step / 2);
     expect(errors).toEqual([]);
 
-    const content = await document.content();
+    // Sections that come to stand side by side are coloured apart again.
+    const contentOf = async (driver: DocumentDriver) =>
+      (await driver.content()).replace(/"colorIndex": \d+/g, '"colorIndex"');
+    const content = await contentOf(document);
     await document.save();
     await document.close();
-    expect(await (await DocumentDriver.open(application, 'long.pelm')).content()).toBe(content);
+    expect(await contentOf(await DocumentDriver.open(application, 'long.pelm'))).toBe(content);
   } finally {
     await application.close();
   }

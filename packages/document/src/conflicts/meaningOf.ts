@@ -3,7 +3,7 @@ import { coreNodeTypes } from '../schema/coreSchema';
 
 /** Attributes that a save gives a block by itself. */
 export const stampNames: readonly string[] = ['uid', 'pluginId', 'pluginVersion'];
-/** Those, and the colour, which nobody chooses: sections that come to stand side by side are coloured apart. */
+/** Those, and the colour: sections that come to stand side by side are coloured apart. */
 export const savedNames: readonly string[] = [...stampNames, 'colorIndex'];
 /** Older saves write them out where they are empty. */
 const quietNames = ['importedFrom', 'disabled', 'omitIfUnresolved'];

@@ -51,8 +51,7 @@ attrs: # of the second
   const edit = (body: string) => {
     const { content } = parseMarkdown(savedText);
     const [separator, , , code] = content;
-    // Sections that come to stand side by side are coloured apart, which is no change to save.
-    if (separator) separator.attrs = { uid: 's', label: 'A', colorIndex: 3 };
+    if (separator) separator.attrs = { uid: 's', label: 'A' };
     if (code) code.attrs = { ...code.attrs, body };
     return documentJsonToMarkdown({ type: 'doc', content }, undefined, { savedText });
   };
@@ -73,6 +72,16 @@ test.each([
     `\`\`\`pelm\n---\ntype: runtime-variables\nattrs:\n  uid: t\n${imported}content:\n  - type: table\n    rows:\n${row}\n          - a\n          - ${value}\n---\n\`\`\`\n`;
   const written = documentJsonToMarkdown(parseMarkdown(text('new')), undefined, { savedText: text('old') });
   expect(written).toContain(text('new'));
+});
+
+test.each([
+  ['  colorIndex: 2\n', '  colorIndex: 2\n'],
+  ['', '  colorIndex: 5\n'],
+])('a section that has been coloured anew is saved with its old colour, if it had one: %j', (saved, kept) => {
+  const text = (color: string) =>
+    `\`\`\`pelm\n---\ntype: request-separator\nattrs:\n  uid: s\n${color}  label: A\n---\n\`\`\`\n`;
+  const document = parseMarkdown(text('  colorIndex: 5\n'));
+  expect(documentJsonToMarkdown(document, undefined, { savedText: text(saved) })).toContain(text(kept));
 });
 
 test('a cache changes no text, whichever nodes stand together and whatever was saved', () => {

@@ -35,9 +35,15 @@ function readBody(body: string): BlockNode | undefined {
 }
 
 const contentOf = (node: BlockNode, schema: DocumentSchema): string =>
-  meaningOf(comparableContent(completeNode(node, schema)));
+  meaningOf(comparableContent(completeNode(node, schema)), stampNames);
 
 const contentOfAll = (nodes: readonly BlockNode[]): string => JSON.stringify(nodes.map(comparableContent));
+
+/** A section gets another colour when one of the same comes to stand beside it. That is no change of the user's. */
+const withSavedColor = (node: BlockNode, colorIndex: unknown): BlockNode =>
+  colorIndex && node.attrs?.colorIndex !== colorIndex
+    ? { ...node, attrs: { ...node.attrs, colorIndex } }
+    : node;
 
 interface ReadBlock {
   index: number;
@@ -121,7 +127,7 @@ export class SavedText {
     const own = this.byUid.get(stamps.uid);
     // In a text that was written by hand, most blocks are prose and have nothing to be compared with.
     if (!own && !this.namelessTypes.has(node.type)) return undefined;
-    const content = this.contentOf(node);
+    const content = this.contentOf(withSavedColor(node, own?.node.attrs?.colorIndex));
     const block = own ?? this.nameless.get(content)?.shift();
     if (!block) return undefined;
     if (own && !this.isSame(own.node, content))
