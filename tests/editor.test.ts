@@ -66,8 +66,14 @@ test('a problem shows in the gutter and is told by keyboard', async () => {
   const editor = await application.open('broken.json');
   await editor.focus();
   await page.locator('[role=tabpanel]:not([inert]) .cm-lint-marker').waitFor();
-  await page.keyboard.press('F8');
-  await page.getByText("Unexpected token ']'", { exact: true }).waitFor();
+  // The results of a slower check close what the first one has opened.
+  await expect
+    .poll(async () => {
+      await page.keyboard.press('Control+Home');
+      await page.keyboard.press('F8');
+      return page.getByText("Unexpected token ']'", { exact: true }).isVisible();
+    })
+    .toBe(true);
   // It goes where the problem is, of which the browser's parser says nothing.
   await expect
     .poll(() => page.locator('[role=tabpanel]:not([inert]) .cm-activeLine').innerText())
