@@ -13,18 +13,17 @@ const newLabel = coreNodeTypes['request-separator'].attrs.label.default;
 export const isQuiet = (name: string, value: unknown): boolean =>
   name === 'label' ? value === newLabel : !value && quietNames.includes(name);
 
-function without(value: unknown, names: readonly string[]): unknown {
-  if (Array.isArray(value)) return value.map((item) => without(item, names));
+function withoutSaved(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withoutSaved);
   // A save puts a number in quotes that was written by hand where a text belongs.
   if (typeof value === 'number' || typeof value === 'boolean') return String(value);
   if (!isMapping(value)) return value;
   const entries = Object.entries(value)
-    .filter(([name, item]) => !names.includes(name) && !isQuiet(name, item))
-    .map(([name, item]) => [name, without(item, names)] as const)
+    .filter(([name, item]) => !savedNames.includes(name) && !isQuiet(name, item))
+    .map(([name, item]) => [name, withoutSaved(item)] as const)
     .filter(([name, item]) => name !== 'attrs' || (isMapping(item) && Object.keys(item).length > 0));
   return Object.fromEntries(entries.sort(([one], [other]) => (one < other ? -1 : 1)));
 }
 
 /** What a block, or a value of its YAML, says: without what a save adds, whatever the order of its keys. */
-export const meaningOf = (value: unknown, saved = savedNames): string =>
-  JSON.stringify(without(value, saved)) ?? '';
+export const meaningOf = (value: unknown): string => JSON.stringify(withoutSaved(value)) ?? '';

@@ -35,15 +35,9 @@ function readBody(body: string): BlockNode | undefined {
 }
 
 const contentOf = (node: BlockNode, schema: DocumentSchema): string =>
-  meaningOf(comparableContent(completeNode(node, schema)), stampNames);
+  meaningOf(comparableContent(completeNode(node, schema)));
 
 const contentOfAll = (nodes: readonly BlockNode[]): string => JSON.stringify(nodes.map(comparableContent));
-
-/** A section gets another colour when one of the same comes to stand beside it. That is no change of the user's. */
-const withSavedColor = (node: BlockNode, colorIndex: unknown): BlockNode =>
-  colorIndex && node.attrs?.colorIndex !== colorIndex
-    ? { ...node, attrs: { ...node.attrs, colorIndex } }
-    : node;
 
 interface ReadBlock {
   index: number;
@@ -127,12 +121,14 @@ export class SavedText {
     const own = this.byUid.get(stamps.uid);
     // In a text that was written by hand, most blocks are prose and have nothing to be compared with.
     if (!own && !this.namelessTypes.has(node.type)) return undefined;
-    const content = this.contentOf(withSavedColor(node, own?.node.attrs?.colorIndex));
+    const content = this.contentOf(node);
     const block = own ?? this.nameless.get(content)?.shift();
     if (!block) return undefined;
-    if (own && !this.isSame(own.node, content))
-      return { index: own.index, writesEmpty: writtenEmpty.test(this.blockText(own.index)) };
     const saved = this.blockText(block.index);
+    // A section's first colour is saved, or it would have another at a later opening.
+    const isFirstColor = node.attrs?.colorIndex && !block.node.attrs?.colorIndex;
+    if (isFirstColor || !this.isSame(block.node, content))
+      return { index: block.index, writesEmpty: writtenEmpty.test(saved) };
     const stamping = `stamped ${block.index} ${stampNames.map((name) => stamps[name])}`;
     const text = this.cache.ofSavedText(stamping, () => setStamps(saved, block.node, stamps));
     const attrs = (text === saved ? block.node : this.read(text))?.attrs ?? {};

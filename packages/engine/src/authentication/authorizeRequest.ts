@@ -2,6 +2,7 @@ import type { RequestAuth, RequestAuthConfigs } from '@pelmor/contract';
 import { getHeader } from '../request/getHeader';
 import { readLiteral } from '../variables/literalText';
 import { assertResolved, type ReplaceVariables } from '../variables/unresolvedVariables';
+import { base64 } from './base64';
 import { oauth1Header } from './oauth1';
 
 /** A request as it goes out: every variable filled, every parameter in the URL. */
@@ -103,10 +104,4 @@ async function signForAws(
   // Those that the request has, such as the token of temporary credentials, must not arrive twice.
   const present = Object.keys(headers).map((name) => name.toLowerCase());
   return Object.fromEntries([...signed.headers].filter(([name]) => !present.includes(name)));
-}
-
-function base64(text: string): string {
-  let binary = '';
-  for (const byte of new TextEncoder().encode(text)) binary += String.fromCharCode(byte);
-  return btoa(binary);
 }

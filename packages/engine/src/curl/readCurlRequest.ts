@@ -1,3 +1,4 @@
+import { base64 } from '../authentication/base64';
 import { type Field, fitsCell, splitAtFirst } from './fields';
 import {
   type CurlBody,
@@ -150,7 +151,7 @@ function addLogin(request: CurlRequest, options: CurlOption[], leaveOut: LeaveOu
   const authType = ['digest', 'ntlm'].find((name) => lastOf(options, name)) ?? 'basic';
   // A row would lose the blanks around its value.
   if (authType === 'basic' && !(fitsCell(username) && fitsCell(password)) && !user.value.includes('{{')) {
-    const encoded = btoa(String.fromCharCode(...new TextEncoder().encode(`${username}:${password}`)));
+    const encoded = base64(`${username}:${password}`);
     request.headers.set('authorization', ['Authorization', `Basic ${encoded}`]);
   } else request.login = { authType, username, password };
 }

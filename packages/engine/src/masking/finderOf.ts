@@ -1,3 +1,4 @@
+import { base64, bytesOf } from '../authentication/base64';
 import { joinPlaces, type Place } from './hidePlaces';
 import { isReadable } from './secretFields';
 import { unescapeText } from './unescapeText';
@@ -5,7 +6,7 @@ import { unescapeText } from './unescapeText';
 /** Short values, such as "true", would be found everywhere in a report. */
 export const canBeFound = (secret: string): boolean => !/^(.{0,4}|false)$/s.test(secret.trim());
 
-/** Finds the given values, also where they are escaped for an address, a form, JSON or a web page. */
+/** Finds the given values, also where they are escaped or in base64. */
 export function finderOf(secrets: readonly string[]): (text: string) => Place[] {
   let known: Secret[] | undefined;
   return (text) => {
@@ -34,13 +35,12 @@ const linesOf = (secrets: readonly string[]) =>
   [...new Set(secrets.flatMap((secret) => secret.trim().split(/\s*\n\s*/)))].filter(canBeFound);
 
 /** Its letters depend on how many bytes stand before it. Those that it shares with its neighbours are left out. */
-function inBase64(secret: string): string[] {
-  const bytes = bytesOf(secret);
-  return [0, 2, 3].map((start) => {
-    const text = ' '.repeat(start && start - 1) + bytes;
-    return btoa(text).slice(start, Math.floor((text.length * 4) / 3));
-  });
-}
+const inBase64 = (secret: string): string[] =>
+  [0, 1, 2].map((before) =>
+    base64(' '.repeat(before) + secret)
+      .slice(before && before + 1)
+      .replace(/.=+$/, ''),
+  );
 
 interface Secret {
   value: string;
@@ -72,14 +72,10 @@ function formsOf(secret: string): string[] {
   const { text } = unescapeText(JSON.stringify(secret).slice(1, -1));
   // SQL and CSV double quotes.
   const doubled = ["'", '"'].map((quote) => secret.replaceAll(quote, quote + quote));
-  // A backslash at its end is lost before the quote that follows.
+  // Python shows bytes one by one: `b'M\xc3\xbcller'`. A backslash at the end is lost before the quote that follows.
   const forms = [secret, secret.normalize('NFD'), bytesOf(secret), ...doubled, text.replace(/\\$/, '')];
   return [...new Set(forms.flatMap((form) => [form, form.replaceAll(' ', '+')]))].filter(canBeFound);
 }
-
-/** As Python shows them, one by one: `b'M\xc3\xbcller'` */
-const bytesOf = (text: string) =>
-  Array.from(new TextEncoder().encode(text), (byte) => String.fromCharCode(byte)).join('');
 
 const restOfToken = /[\w+/=.~-]*/y;
 

@@ -161,9 +161,9 @@ test.each([
   expect(maskerOf([], [secret]).text(forms)).toBe('•••••• •••••• ••••••');
 });
 
-test.each(['ada:', 'ada: ', 'id: '])('a known secret is hidden in base64 behind "%s"', (before) => {
+test.each(['id:', 'ada:', 'anna:'])('a known secret is hidden in base64 behind "%s"', (before) => {
   const { text } = maskerOf([], ['Müller"42"']);
-  expect(text(btoa(`${before}MÃ¼ller"42"`))).toMatch(/^\w{5,8}•{6}\w?=*$/);
+  expect(text(btoa(`${before}MÃ¼ller"42"`))).toMatch(/^\w{4,7}•{6}\w?=*$/);
 });
 
 test('a known secret is hidden whole, also where its name tells of it or another begins like it', () => {

@@ -5,7 +5,7 @@ import { characterEntitiesHtml4 } from 'character-entities-html4';
  * level. Of those before a letter, one remains. Python breaks a long text behind a blank, and puts quotes around each line.
  */
 const escapes =
-  /(?:\\|%5c)*(?:(%(?!5c)[0-7][\da-f]|%[c-f][\da-f](?:%[89ab][\da-f])+|%[89a-f][\da-f])|&(#0*\d{1,6}|#x0*[\da-f]{1,5}|[a-z]+\d*);)|(?:\\|%5c)+(u[\da-f]{4}|x[\da-f]{2}|[0-3][0-7]{2}|\W?)| ["']\n[-+ ]?\s*["']/gi;
+  /(?:\\|%5c)*(?:(%[c-f][\da-f](?:%[89ab][\da-f])+|%(?!5c)[\da-f]{2})|&(#0*\d{1,6}|#x0*[\da-f]{1,5}|[a-z]+\d*);)|(?:\\|%5c)+(u[\da-f]{4}|x[\da-f]{2}|[0-3][0-7]{2}|\W?)| ["']\n[-+ ]?\s*["']/gi;
 const names = new Map(Object.entries({ ...characterEntitiesHtml4, apos: "'" }));
 
 /** The text without its escapes, and `placeOf`, which finds a place of it in the escaped one. */
@@ -23,7 +23,8 @@ function unescapeOnce(escaped: string) {
   let shift = 0;
   const text = escaped.replace(escapes, (found, bytes?: string, name?: string, sign?: string, index = 0) => {
     let character = ' ';
-    if (bytes) character = decodeBytes(bytes);
+    // Older servers write `%FC` for `%C3%BC`.
+    if (bytes) character = unescape(decodeAddress(bytes));
     else if (name) character = namedCharacter(name) ?? found;
     else if (sign !== undefined) character = unitOf(sign);
     shift += found.length - character.length;
@@ -51,12 +52,6 @@ const namedCharacter = (name: string) =>
 function unitOf(sign: string): string {
   if (sign.length < 2) return sign || '\\';
   return String.fromCharCode(Number(/^\d/.test(sign) ? `0o${sign}` : `0x${sign.slice(1)}`));
-}
-
-/** `%C3%BC` or, from older servers, `%FC` */
-function decodeBytes(bytes: string): string {
-  const text = decodeAddress(bytes);
-  return text === bytes ? unescape(bytes) : text;
 }
 
 /** As it is where a `%` encodes nothing. */

@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core';
 import { type RefObject, useEffect, useState } from 'react';
+import { goToEnd } from '../editors/pelmor/tab/goTo';
 import { type StepId, stepById } from '../getting-started/gettingStartedSteps';
 import { useGettingStartedStore } from '../getting-started/useGettingStartedStore';
 import { openExtensionBrowser } from '../panels/openExtensionBrowser';
@@ -11,12 +12,10 @@ const MEASURE_EVERY_MS = 300;
 const ASSUMED_HEIGHT = 160;
 
 function focusEnd(editor: Editor, id: StepId): void {
-  const { doc } = editor.state;
   const isTyped = (id === 'headers' || id === 'reuse') && !useGettingStartedStore.getState().done[id];
   // The end of a request is its address, where what the tip asks for would be taken as text.
-  if (isTyped && doc.lastChild?.type.name !== 'paragraph')
-    editor.view.dispatch(editor.state.tr.insert(doc.content.size, editor.schema.node('paragraph')));
-  editor.commands.focus('end');
+  if (isTyped) goToEnd(editor.view);
+  else editor.commands.focus('end');
 }
 
 /** Brings what a step is about into view. */

@@ -62,10 +62,7 @@ export function answerScript(
 ): void {
   const body = valueToText(request.body ?? '');
 
-  async function fill(text: string | null, variables: Record<string, unknown>) {
-    const replace = await createReplacer({ ...request.metadata?.scriptVariables, ...variables });
-    // It may be an unset variable. Taken for a form's body, which is empty, too, it would be filled with the whole form.
-    if (text === '') return '';
+  async function fill(text: string | null, replace: ReplaceVariables) {
     if (text === null || text === body) return fillSentBody(request, replace);
     if (text === request.url) return fillSentAddress(request, replace);
     if (request.protocolType === 'graphql' && body.startsWith(`{"query":${JSON.stringify(text)}`))
@@ -77,8 +74,10 @@ export function answerScript(
   }
   async function answer(question: string) {
     const { text, variables } = JSON.parse(question);
-    const filled = { text: readLiteral(await fill(text, variables)) };
-    return text === '' && isForm(request) ? { ...filled, warning: EMPTY_BODY } : filled;
+    // It may be an unset variable. Taken for a form's body, which is empty, too, it would be filled with the whole form.
+    if (text === '') return { text, warning: isForm(request) ? EMPTY_BODY : undefined };
+    const replace = await createReplacer({ ...request.metadata?.scriptVariables, ...variables });
+    return { text: readLiteral(await fill(text, replace)) };
   }
   const question: Buffer[] = [];
   pipe.on('data', async (piece: Buffer) => {

@@ -38,9 +38,7 @@ export function placeRequest(kit: BlockKit, tr: Transaction, blocks: Node[]): vo
     blocks = [node.type.create(node.attrs, [...title, ...(request?.children ?? [])]), ...others];
     pos = empty.pos;
   }
-  const end = pos + blocks.reduce((size, block) => size + block.nodeSize, 0);
   tr.replaceWith(pos, pos + (empty && !isTaken ? empty.node.nodeSize : 0), blocks);
-  if (end === tr.doc.content.size) tr.insert(end, tr.doc.type.schema.node('paragraph'));
   tr.setSelection(TextSelection.create(tr.doc, pos + (blocks[0]?.nodeSize ?? 0) - 2));
 }
 

@@ -40,7 +40,7 @@ function oncePerBlock<Value>(make: (block: BlockNode) => Value): (block: BlockNo
   };
 }
 
-const sayingOf = oncePerBlock((block) => meaningOf(block));
+const sayingOf = oncePerBlock(meaningOf);
 const partsOnce = oncePerBlock(partsOf);
 
 export const uidOf = ({ attrs }: BlockNode): string | undefined =>

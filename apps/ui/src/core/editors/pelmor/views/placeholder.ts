@@ -51,9 +51,8 @@ function paragraphToCome(): HTMLElement {
 function cursorHint({ doc, selection }: EditorState): DecorationSet | null {
   const { $anchor } = selection;
   const { parent } = $anchor;
-  const end = doc.content.size;
-  if (selection instanceof BlockGap && selection.head === end)
-    return DecorationSet.create(doc, [Decoration.widget(end, paragraphToCome)]);
+  if (selection instanceof BlockGap && !$anchor.nodeAfter)
+    return DecorationSet.create(doc, [Decoration.widget($anchor.pos, paragraphToCome)]);
   if (!parent.isTextblock || parent.childCount > 0) return null;
   const cell = findTableCursor($anchor);
   const text = cell ? cell.column >= 2 && 'Description' : CURSOR_HINTS[parent.type.name];
