@@ -177,15 +177,10 @@ pelmor.env.set("signature", hmac.new(pelmor.env.get("key").encode(), signed.enco
   await page.getByRole('button', { name: 'Run All' }).click();
   await expect.poll(() => server.requests.length, { timeout: 30_000 }).toBe(1 + sections.length);
   check();
-  for (const language of ['javascript', 'python']) {
-    const result = page.getByRole('button', { name: `form ${language}` });
-    await result.click();
-    await page.getByRole('button', { name: 'Scripts', exact: true }).click();
-    await page.getByText("For this form's body").waitFor();
-    await result.click();
-  }
 
   const choice = ['--env', '.pelmor/env-public.yaml', '--environment', 'dev'];
-  expect(await pelmor(project ?? '', home, 'run', 'a.pelm', ...choice)).toMatchObject({ code: 0 });
+  const { code, stdout } = await pelmor(project ?? '', home, 'run', 'a.pelm', ...choice);
+  // For the empty text of both languages.
+  expect([code, stdout.split("For this form's body").length]).toEqual([0, 3]);
   check();
 });

@@ -41,9 +41,9 @@ export function formatResult(
   ];
 }
 
-/** A later request fails for want of a value that wasn't captured, far from its cause. */
+/** Causes of what fails elsewhere: a later request for want of a value, or the server's check of a signature. */
 export const readWarnings = (entries: ReportEntry[] = []): string[] =>
-  entries.filter(({ type }) => type === 'capture').map(({ message }) => message);
+  entries.filter(({ type }) => type === 'capture' || type === 'warning').map(({ message }) => message);
 
 function formatResultLine(result: RunResult, paint: Paint): string {
   const verdict = result.success ? paint.green : paint.red;

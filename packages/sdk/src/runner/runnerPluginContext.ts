@@ -19,8 +19,8 @@ export type ProcessResponseHandler = (
  * fails it too, unless `isStatusExpected` in the same metadata is true.
  */
 export interface ReportEntry {
-  /** A "capture" names a row that found nothing. It fails no request. */
-  type: 'assertion' | 'log' | 'section' | 'capture';
+  /** A "capture" names a row that found nothing. It fails no request, nor does a "warning". */
+  type: 'assertion' | 'log' | 'section' | 'capture' | 'warning';
   passed?: boolean;
   message: string;
   /** A test's own name, which begins the message. It quotes no answer, so that a report can show it. */

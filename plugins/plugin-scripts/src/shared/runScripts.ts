@@ -20,6 +20,7 @@ export interface ScriptResult {
   exitCode?: number;
   modifiedVariables?: Record<string, unknown>;
   tests?: { name: string; passed: boolean; error?: string }[];
+  warnings?: string[];
 }
 
 /** What the place that runs the scripts offers: an interpreter, and the variables they read and change. */
@@ -150,12 +151,13 @@ const MOST_LOG_ENTRIES = 500;
 
 function addEntries(
   metadata: Record<string, unknown>,
-  { logs, tests = [] }: ScriptResult,
+  { logs, tests = [], warnings = [] }: ScriptResult,
   { text }: Script,
 ): void {
   const lines = logs.slice(0, MOST_LOG_ENTRIES).map(String);
   if (logs.length > MOST_LOG_ENTRIES) lines.push(logs.slice(MOST_LOG_ENTRIES).join('\n'));
   const entries: ReportEntry[] = [
+    ...[...new Set(warnings)].map((message) => ({ type: 'warning' as const, message })),
     ...lines.map((message) => ({ type: 'log' as const, message })),
     ...tests.map(({ name, passed, error }) => ({
       type: 'assertion' as const,

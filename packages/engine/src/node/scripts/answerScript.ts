@@ -47,9 +47,17 @@ async function fillSentAddress(request: RequestState, replace: ReplaceVariables)
   return url ? `${url.protocol}//${url.host}${url.pathname}${url.search}` : address;
 }
 
-/** `pelmor.request.body` is empty, too, so its signature would be refused by the server, for no visible reason. */
-const EMPTY_BODY =
-  "pelmor.env.resolve was given an empty text. For this form's body, call pelmor.env.resolve() without a text.";
+/** A server would refuse the signature of an empty text, for no visible reason. */
+function whyEmpty(text: string | null, request: RequestState): string | undefined {
+  if (isForm(request))
+    return text === ''
+      ? "pelmor.env.resolve was given an empty text. For this form's body, call pelmor.env.resolve() without a text."
+      : undefined;
+  const hasFiles = request.binary || request.bodyParams?.length;
+  return hasFiles && !text
+    ? "pelmor.env.resolve can't give files and multipart forms: its text is empty."
+    : undefined;
+}
 
 /**
  * Answers `pelmor.env.resolve`: the script writes a line of JSON, with a text, or null for the body, and the variables that
@@ -75,9 +83,10 @@ export function answerScript(
   async function answer(question: string) {
     const { text, variables } = JSON.parse(question);
     // It may be an unset variable. Taken for a form's body, which is empty, too, it would be filled with the whole form.
-    if (text === '') return { text, warning: isForm(request) ? EMPTY_BODY : undefined };
+    const warning = whyEmpty(text, request);
+    if (text === '') return { text, warning };
     const replace = await createReplacer({ ...request.metadata?.scriptVariables, ...variables });
-    return { text: readLiteral(await fill(text, replace)) };
+    return { text: readLiteral(await fill(text, replace)), warning };
   }
   const question: Buffer[] = [];
   pipe.on('data', async (piece: Buffer) => {

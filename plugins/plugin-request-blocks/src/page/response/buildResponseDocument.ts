@@ -20,7 +20,8 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
   const results = Object.entries(readResults(response, mask.text)).filter(
     ([, entries]) => entries.length > 0,
   );
-  const isProblem = ({ type, passed }: ReportEntry) => passed === false || type === 'capture';
+  const isProblem = ({ type, passed }: ReportEntry) =>
+    passed === false || type === 'capture' || type === 'warning';
   const problems = results.flatMap(([, entries]) => entries.filter(isProblem));
   const failures = problems.filter(({ passed }) => passed === false).length;
   const missed = problems.filter(({ type }) => type === 'capture').length;
