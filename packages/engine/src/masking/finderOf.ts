@@ -11,7 +11,7 @@ export function finderOf(secrets: readonly string[]): (text: string) => Place[] 
   let known: Secret[] | undefined;
   return (text) => {
     // Most results have no text to mask.
-    known ??= linesOf(secrets).flatMap((secret) => [secret, ...inBase64(secret)].map(describeSecret));
+    known ??= linesOf(secrets).flatMap(describeForms);
     const places = known.flatMap(({ value, start }) => findPlaces(text, value, start));
     const escaped = known
       .filter(({ words }) => words?.every((word) => text.includes(word)))
@@ -48,6 +48,16 @@ interface Secret {
   start: string;
   /** The longest of its start, if it holds anything that may be escaped. */
   words?: string[];
+}
+
+/** Each result of a run is masked with the same secrets. */
+const described = new Map<string, Secret[]>();
+
+function describeForms(secret: string): Secret[] {
+  const known = described.get(secret) ?? [secret, ...inBase64(secret)].map(describeSecret);
+  if (described.size === 1000) described.clear();
+  described.set(secret, known);
+  return known;
 }
 
 function describeSecret(value: string): Secret {
