@@ -37,6 +37,7 @@ beforeAll(async () => {
       'newer.pelm': block(
         'type: headers-table\nattrs: { owner: { team: a } }\ncontent: [{ type: table, rows: [{ attrs: { note: b }, row: [c, d] }] }]',
       ),
+      'ended.pelm': `Top\n\n${body}`,
       'followed.pelm': 'One\n\nTwo\n',
       'codes.pelm': codes,
       'kept.pelm': `${body}Last\n`,
@@ -73,6 +74,20 @@ test('a document comes back as it was saved, and the next change touches its blo
   expect(await document.content()).toBe(content);
   await document.type('?');
   expect(await document.save()).toBe(first.replace('line!', 'line!?'));
+});
+
+test('a click below the last block saves no empty line, and what is typed there after a change of the file stays there', async () => {
+  const document = await open('ended.pelm');
+  const scroller = application.page.locator('.pelmor-scroller:visible');
+  const { height = 0 } = (await scroller.boundingBox()) ?? {};
+  await document.type('x');
+  await scroller.click({ position: { x: 400, y: height - 40 } });
+  const saved = await document.save();
+  expect(saved).not.toContain('EMPTY_LINE');
+  await writeFile(document.path, saved.replace('Top', 'New\n\nTop'));
+  await document.text.getByText('New').waitFor();
+  await document.type('end');
+  expect(await document.save()).toMatch(/content: end\n---\n```\s*$/);
 });
 
 test('attributes that the editor does not know outlive an edit of their block, a cut and a paste', async () => {

@@ -94,9 +94,7 @@ test('up and down pass every kind of block; left and right select one that has n
     const places = [];
     for (const key of keys) {
       await document.press(key);
-      const place =
-        'selection.node?.type.name ?? (selection.$from.depth && selection.$from.parent.textContent)';
-      places.push(await document.evaluate(place));
+      places.push(await document.evaluate('selection.node?.type.name ?? selection.$from.parent.textContent'));
     }
     return places.join();
   };
@@ -105,10 +103,12 @@ test('up and down pass every kind of block; left and right select one that has n
     'Top,a,b,b,d,f,test_body,Quote',
   );
   expect(await walk('End', 'ArrowRight', down, up, up, up, up, up, up)).toBe(
-    'Quote,linkedFile,0,Quote,test_body,e,c,a,Top',
+    'Quote,linkedFile,,Quote,test_body,e,c,a,Top',
   );
   expect(await walk('ArrowRight', 'Control+x', 'Control+End', 'Control+v')).toMatch(/^request-separator,/);
-  expect(await document.blockTypes()).toMatch(/^paragraph headers-table .* linkedFile request-separator$/);
+  expect(await document.blockTypes()).toMatch(
+    /^paragraph headers-table .* linkedFile request-separator paragraph$/,
+  );
 });
 
 test('a document ends below its last block, and undo elsewhere leaves it alone', async () => {
@@ -120,18 +120,16 @@ test('a document ends below its last block, and undo elsewhere leaves it alone',
   expect(await document.evaluate('doc.lastChild.toString()')).toBe('paragraph("Last")');
 });
 
-test('a click below the last block changes nothing until something is typed there', async () => {
+test('undo below the last block takes back what was typed there, and then the empty line of the click', async () => {
   const document = await open('title.pelm');
   const before = await document.blockTypes();
   const scroller = application.page.locator('.pelmor-scroller:visible');
   const { height = 0 } = (await scroller.boundingBox()) ?? {};
   await scroller.click({ position: { x: 400, y: height - 40 } });
-  await document.press('ArrowDown', 'Control+End');
-  expect(await document.blockTypes()).toBe(before);
   await document.type('ab');
   await document.press('Control+z', 'c');
   expect(await document.evaluate('doc.lastChild.textContent')).toBe('c');
-  await document.press('Control+z');
+  await document.press('Control+z', 'Control+z');
   expect(await document.blockTypes()).toBe(before);
 });
 

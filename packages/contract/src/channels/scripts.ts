@@ -21,8 +21,8 @@ export interface ScriptRunResult {
   cancelled?: boolean;
   exitCode?: number;
   modifiedVariables?: Record<string, unknown>;
-  /** Why those could not be stored. */
-  warning?: string;
+  /** Why those could not be stored, or why a server may refuse the request. */
+  warning?: string | undefined;
   [key: string]: unknown;
 }
 

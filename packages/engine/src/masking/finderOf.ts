@@ -35,12 +35,13 @@ const linesOf = (secrets: readonly string[]) =>
   [...new Set(secrets.flatMap((secret) => secret.trim().split(/\s*\n\s*/)))].filter(canBeFound);
 
 /** Its letters depend on how many bytes stand before it. Those that it shares with its neighbours are left out. */
-const inBase64 = (secret: string): string[] =>
-  [0, 1, 2].map((before) =>
-    base64(' '.repeat(before) + secret)
-      .slice(before && before + 1)
-      .replace(/.=+$/, ''),
-  );
+const inBase64 = (secret: string): Secret[] =>
+  [0, 1, 2].map((before) => {
+    const encoded = base64(' '.repeat(before) + secret);
+    const value = encoded.slice(before && before + 1).replace(/.=+$/, '');
+    // Only whole: the keys and certificates of all the world begin alike.
+    return { value, start: value };
+  });
 
 interface Secret {
   value: string;
@@ -54,7 +55,7 @@ interface Secret {
 const described = new Map<string, Secret[]>();
 
 function describeForms(secret: string): Secret[] {
-  const known = described.get(secret) ?? [secret, ...inBase64(secret)].map(describeSecret);
+  const known = described.get(secret) ?? [describeSecret(secret), ...inBase64(secret)];
   if (described.size === 1000) described.clear();
   described.set(secret, known);
   return known;

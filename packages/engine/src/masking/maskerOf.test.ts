@@ -166,6 +166,12 @@ test.each(['id:', 'ada:', 'anna:'])('a known secret is hidden in base64 behind "
   expect(text(btoa(`${before}MÃ¼ller"42"`))).toMatch(/^\w{4,7}•{6}\w?=*$/);
 });
 
+test('a private key hides no certificate in base64', () => {
+  const { text } = maskerOf([], ['-----BEGIN PRIVATE KEY-----\nMIIEvQ\n']);
+  const certificate = btoa('-----BEGIN CERTIFICATE-----\nMIIDdz');
+  expect(text(certificate)).toBe(certificate);
+});
+
 test('a known secret is hidden whole, also where its name tells of it or another begins like it', () => {
   const cookie = 'sid=x8kQ2mL; csrf_token=z7kQ2mN';
   const { message, url } = maskerOf([], ['xK9q2', 'xK9q2&winter', 'winter=3', cookie]);

@@ -212,6 +212,29 @@ with ThreadPoolExecutor(8) as pool:
   expect(sent[0]?.metadata?.scriptVariables).toMatchObject({ same: true });
 });
 
+const form = (type: string) => `type: ${type}\ncontent: [{type: table, rows: [{row: [a, "1"]}]}]`;
+
+test.each([
+  [403, 'url-table', 'resolve(pelmor.request.body)', ['javascript', 'python'], "For this form's body, call"],
+  [201, 'url-table', 'resolve(pelmor.request.body)', ['javascript'], undefined],
+  [403, 'url-table', 'resolve("") + pelmor.env.resolve()', ['javascript'], undefined],
+  [403, 'multipart-table', 'resolve()', ['javascript'], "can't give files and multipart forms"],
+])(
+  'a status of %i for a %s says why the text of %s was empty',
+  async (status, type, code, languages, reason) => {
+    for (const language of languages) {
+      const { response } = await runSection(
+        [restApi, scripts],
+        pelm(request, form(type), script('pre_request_block', `pelmor.env.${code}`, language)),
+        {},
+        { status },
+      );
+      const warning = reason && [{ type: 'warning', message: expect.stringContaining(reason) }];
+      expect(response.metadata?.reportEntries).toEqual(warning);
+    }
+  },
+);
+
 test('what a script printed shows also where no answer came', async () => {
   const { response } = await runSection(
     [restApi, scripts],

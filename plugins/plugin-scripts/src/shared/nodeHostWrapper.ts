@@ -12,9 +12,8 @@ process.stdin.on('end', async () => {
   const payload = JSON.parse(text);
   const logs = [];
   const tests = [];
-  const warnings = [];
   const modifiedVariables = {};
-  const result = { success: true, logs, tests, warnings, cancelled: false, modifiedVariables };
+  const result = { success: true, logs, tests, cancelled: false, modifiedVariables };
   let printed = 0;
   const print = (piece, _, done) => {
     const text = String(piece);
@@ -68,7 +67,6 @@ process.stdin.on('end', async () => {
         }
         const answer = JSON.parse(Buffer.concat(pieces));
         if (answer.error) throw new Error(answer.error);
-        if (answer.warning) warnings.push(answer.warning);
         return answer.text;
       },
     },

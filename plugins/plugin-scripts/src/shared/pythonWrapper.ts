@@ -35,7 +35,7 @@ if hasattr(os, "register_at_fork"):
     os.register_at_fork(after_in_child=pipe.close)
 lines = io.BufferedRWPair(pipe, pipe)
 
-tests, warnings, modified, printed = [], [], {}, open_text(Printed())
+tests, modified, printed = [], {}, open_text(Printed())
 read_printed = lambda: printed.buffer.getvalue().decode("utf-8", "replace")
 
 class Cancelled(Exception):
@@ -65,8 +65,6 @@ class Env:
             answer = json.loads(lines.readline())
         if "error" in answer:
             raise RuntimeError(answer["error"])
-        if "warning" in answer:
-            warnings.append(answer["warning"])
         return answer["text"]
 
 class Record(dict):
@@ -120,7 +118,7 @@ os.dup2(2, 1)
 def end():
     # The first thread that comes here ends the process. Any other waits for that.
     ending.acquire()
-    result.update(logs=read_printed().splitlines(), tests=tests, warnings=warnings)
+    result.update(logs=read_printed().splitlines(), tests=tests)
     try:
         text = json.dumps({**result, "modifiedVariables": modified}, default=str, allow_nan=False)
     except ValueError as error:

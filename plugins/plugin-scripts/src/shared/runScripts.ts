@@ -20,7 +20,8 @@ export interface ScriptResult {
   exitCode?: number;
   modifiedVariables?: Record<string, unknown>;
   tests?: { name: string; passed: boolean; error?: string }[];
-  warnings?: string[];
+  /** Why a server may refuse the request. */
+  warning?: string | undefined;
 }
 
 /** What the place that runs the scripts offers: an interpreter, and the variables they read and change. */
@@ -70,8 +71,9 @@ export async function runPostRequestScripts(
     if (!result.success)
       response.error ??= `Post-request script error: ${result.error || 'The script failed.'}`;
   }
-  const entries = metadata.reportEntries;
-  if (!Array.isArray(entries) || entries.length === 0) return;
+  const reported = (metadata.reportEntries ?? []) as ReportEntry[];
+  const entries = reported.filter(({ type }) => type !== 'warning' || response.status >= 400);
+  if (entries.length === 0) return;
   const earlier = response.metadata?.reportEntries;
   response.metadata = {
     ...response.metadata,
@@ -128,6 +130,8 @@ async function run(
   const result = await host.execute(language, wrapper, {
     script: text,
     ...seen,
+    // The window's requests always have both, and a script must find the same in a run.
+    request: { ...seen.request, body: seen.request.body ?? '', bodyParams: seen.request.bodyParams ?? [] },
     environment,
     timeLimit: { ...timeLimit, message: endedLate[language] },
   });
@@ -151,13 +155,13 @@ const MOST_LOG_ENTRIES = 500;
 
 function addEntries(
   metadata: Record<string, unknown>,
-  { logs, tests = [], warnings = [] }: ScriptResult,
+  { logs, tests = [], warning }: ScriptResult,
   { text }: Script,
 ): void {
   const lines = logs.slice(0, MOST_LOG_ENTRIES).map(String);
   if (logs.length > MOST_LOG_ENTRIES) lines.push(logs.slice(MOST_LOG_ENTRIES).join('\n'));
   const entries: ReportEntry[] = [
-    ...[...new Set(warnings)].map((message) => ({ type: 'warning' as const, message })),
+    ...(warning ? [{ type: 'warning' as const, message: warning }] : []),
     ...lines.map((message) => ({ type: 'log' as const, message })),
     ...tests.map(({ name, passed, error }) => ({
       type: 'assertion' as const,

@@ -47,28 +47,31 @@ async function fillSentAddress(request: RequestState, replace: ReplaceVariables)
   return url ? `${url.protocol}//${url.host}${url.pathname}${url.search}` : address;
 }
 
-/** A server would refuse the signature of an empty text, for no visible reason. */
-function whyEmpty(text: string | null, request: RequestState): string | undefined {
+/**
+ * Why a server may have refused what a script has signed: it has resolved these empty texts. Null stands for the body.
+ */
+function describeEmpty(texts: ReadonlySet<string | null>, request: RequestState): string | undefined {
   if (isForm(request))
-    return text === ''
-      ? "pelmor.env.resolve was given an empty text. For this form's body, call pelmor.env.resolve() without a text."
+    return texts.has('') && !texts.has(null)
+      ? "The script has resolved an empty text. For this form's body, call pelmor.env.resolve() without a text."
       : undefined;
   const hasFiles = request.binary || request.bodyParams?.length;
-  return hasFiles && !text
-    ? "pelmor.env.resolve can't give files and multipart forms: its text is empty."
+  return hasFiles && texts.size > 0
+    ? "pelmor.env.resolve() can't give files and multipart forms: the script got an empty text."
     : undefined;
 }
 
 /**
  * Answers `pelmor.env.resolve`: the script writes a line of JSON, with a text, or null for the body, and the variables that
- * it has set so far. It waits for one with the text as the sender would fill it.
+ * it has set so far. It waits for one with the text as the sender would fill it. What is returned tells of texts that were empty.
  */
 export function answerScript(
   pipe: Duplex,
   request: RequestState = { url: '' },
   createReplacer: CreateReplacer = () => (text) => text,
-): void {
+): () => string | undefined {
   const body = valueToText(request.body ?? '');
+  const emptyTexts = new Set<string | null>();
 
   async function fill(text: string | null, replace: ReplaceVariables) {
     if (text === null || text === body) return fillSentBody(request, replace);
@@ -83,10 +86,10 @@ export function answerScript(
   async function answer(question: string) {
     const { text, variables } = JSON.parse(question);
     // It may be an unset variable. Taken for a form's body, which is empty, too, it would be filled with the whole form.
-    const warning = whyEmpty(text, request);
-    if (text === '') return { text, warning };
+    if (!text) emptyTexts.add(text);
+    if (text === '') return { text };
     const replace = await createReplacer({ ...request.metadata?.scriptVariables, ...variables });
-    return { text: readLiteral(await fill(text, replace)), warning };
+    return { text: readLiteral(await fill(text, replace)) };
   }
   const question: Buffer[] = [];
   pipe.on('data', async (piece: Buffer) => {
@@ -99,4 +102,5 @@ export function answerScript(
   });
   // The script may be ended while it waits.
   pipe.on('error', () => {});
+  return () => describeEmpty(emptyTexts, request);
 }

@@ -35,11 +35,11 @@ export async function executeScript(run: ScriptRun): Promise<ScriptRunResult> {
   if (!interpreter)
     return failed('Python not found. Install Python 3 or ensure python3/python is in your PATH.');
   try {
-    const { exitCode, output, errors, isTooLong } = await runInterpreter(interpreter, run);
+    const { exitCode, output, errors, isTooLong, warning } = await runInterpreter(interpreter, run);
     if (isTooLong) return failed(`The script was ended, since it printed more than ${MOST_OUTPUT_MB} MB.`);
     if (exitCode !== 0 && !output.trim())
       return failed(errors.trim() || `${name} exited with code ${exitCode}`, exitCode ?? -1);
-    return readResult(name, output, exitCode ?? -1);
+    return { ...readResult(name, output, exitCode ?? -1), warning };
   } catch (error) {
     return failed(`Failed to spawn ${name}: ${messageOf(error)}`);
   }
@@ -73,6 +73,7 @@ interface Ended {
   output: string;
   errors: string;
   isTooLong: boolean;
+  warning: string | undefined;
 }
 
 function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
@@ -83,7 +84,7 @@ function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
     stdio: ['pipe', 'pipe', 'pipe', 'pipe'],
   }) as ChildProcessWithoutNullStreams;
   const questions = child.stdio[3] as Duplex;
-  answerScript(questions, run.payload.request, run.createReplacer);
+  const describeEmpty = answerScript(questions, run.payload.request, run.createReplacer);
   // A script can ignore a gentler signal.
   const limit = setTimeout(() => child.kill('SIGKILL'), run.timeoutMs ?? SCRIPT_TIMEOUT_MS);
   // The wrapper writes a space as the script begins. Until then, its interpreter may have taken seconds to start.
@@ -122,6 +123,7 @@ function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
         output: `${Buffer.concat(output)}`,
         errors: `${Buffer.concat(errors)}`,
         isTooLong: left < 0,
+        warning: describeEmpty(),
       }),
     );
   });

@@ -5,6 +5,7 @@ import type { EditorView } from '@tiptap/pm/view';
 import { create } from 'zustand';
 import { pasteLogger } from '../../../log/Logger';
 import { buildNode } from '../schema/buildDocument';
+import { placeToType } from '../schema/placeToType';
 import { pickSectionColorIndex } from '../sections/sectionColors';
 import { generateSectionName } from '../sections/sectionNames';
 import { cursorPos, isSeparator, sectionAt, sectionsOf } from '../sections/sections';
@@ -52,7 +53,7 @@ export function leaveRoomToType(tr: Transaction, before: EditorState): Transacti
   if (before.doc.children.includes(block))
     return tr.setSelection(Selection.near(doc.resolve($from.posAtIndex($from.index(0), 0)), -1));
   if (!(selection instanceof NodeSelection && selection.node.isBlock)) return tr;
-  tr.insert(selection.to, doc.type.schema.node('paragraph'));
+  tr.insert(selection.to, placeToType(doc.type.schema));
   return tr.setSelection(Selection.near(tr.doc.resolve(selection.to + 1)));
 }
 
@@ -73,7 +74,11 @@ export function replaceWithBlocks(view: EditorView, blocks: readonly Node[]): bo
   const place = isBelow ? end : isAbove ? $from.before() : undefined;
   if (place === undefined) return replaceSelection(view, new Slice(Fragment.from(blocks), 0, 0));
   tr.insert(place, blocks);
-  view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(place)), -1)).scrollIntoView());
+  const below = tr.mapping.map(place);
+  const last = Selection.near(tr.doc.resolve(below), -1);
+  // The next letters, or the next paste, would go into the code of a selected block.
+  const cursor = last instanceof NodeSelection ? BlockGap.at(tr.doc, below) : last;
+  view.dispatch(tr.setSelection(cursor).scrollIntoView());
   return true;
 }
 

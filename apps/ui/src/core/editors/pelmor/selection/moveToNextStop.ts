@@ -2,8 +2,8 @@ import type { ResolvedPos } from '@tiptap/pm/model';
 import { NodeSelection, Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { focusCodeEditor, isCodeEditorBlock } from '../code/codeEditors';
+import { placeToType } from '../schema/placeToType';
 import { findTableCursor } from '../tables/tableCursor';
-import { BlockGap } from './BlockGap';
 import { findAncestor } from './findAncestor';
 
 export type Direction = -1 | 1;
@@ -22,11 +22,11 @@ function inColumn($pos: ResolvedPos, column: number, direction: Direction): Sele
 }
 
 /**
- * Puts the cursor at the next place beyond `pos` where one can type: a text, the code editor of a block, or below the last
- * block. Above the first it gives false.
+ * Puts the cursor at the next place beyond `pos` where one can type: a text, or the code editor of a block. Below the
+ * last block it makes a paragraph; above the first it gives false.
  */
 export function moveToNextStop(view: EditorView, pos: number, direction: Direction, column = 0): boolean {
-  const { doc, tr } = view.state;
+  const { doc, tr, schema } = view.state;
   let found = Selection.findFrom(doc.resolve(pos), direction);
   while (found) {
     const imported = findAncestor(found.$from, ({ attrs }) => attrs.importedFrom);
@@ -35,11 +35,13 @@ export function moveToNextStop(view: EditorView, pos: number, direction: Directi
     const [from, to] = imported ? [imported.start - 1, imported.end + 1] : [found.from, found.to];
     found = Selection.findFrom(doc.resolve(direction < 0 ? from : to), direction);
   }
-  if (!found && direction < 0) return false;
-  const cursor = found
-    ? (inColumn(found.$from, column, direction) ?? found)
-    : BlockGap.at(doc, doc.content.size);
+  if (found) tr.setSelection(inColumn(found.$from, column, direction) ?? found);
+  else if (direction < 0) return false;
+  else {
+    tr.insert(doc.content.size, placeToType(schema));
+    tr.setSelection(TextSelection.create(tr.doc, doc.content.size + 1));
+  }
   view.focus();
-  view.dispatch(tr.setSelection(cursor).scrollIntoView());
+  view.dispatch(tr.scrollIntoView());
   return true;
 }

@@ -3,6 +3,7 @@ import { blockOwnership, documentJsonToMarkdown, parseMarkdown, WriteCache } fro
 import type { Node, Schema } from '@tiptap/pm/model';
 import { buildDocument } from '../schema/buildDocument';
 import { isSameDocument } from '../schema/isSameDocument';
+import { unusedPlace } from '../schema/placeToType';
 
 /** A text, and the document that the editor held for it. */
 interface Known {
@@ -58,7 +59,8 @@ export class DocumentText {
   }
 
   private write(doc: Node, savedText = this.last?.text): string {
-    const text = this.writeBlocks(doc.children, savedText);
+    const blocks = unusedPlace(doc) ? doc.children.slice(0, -1) : doc.children;
+    const text = this.writeBlocks(blocks, savedText);
     this.last = { text, doc };
     return text;
   }

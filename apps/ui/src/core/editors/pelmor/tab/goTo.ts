@@ -1,6 +1,7 @@
+import { closeHistory } from '@tiptap/pm/history';
 import { NodeSelection, Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
-import { BlockGap } from '../selection/BlockGap';
+import { placeToType } from '../schema/placeToType';
 import { scrollToCursor, scrollUntilStill } from './scrollPlace';
 
 const ROOM_ABOVE = 80;
@@ -41,17 +42,16 @@ function goToBlock(view: EditorView, wanted: number): void {
   });
 }
 
-/** For a click below the document. */
+/** For a click below the document: there is always a paragraph to type in. */
 export function goToEnd(view: EditorView): void {
   if (!view.editable) return;
   // It ends the naming of a section, which changes the document.
   view.focus();
-  const { tr, doc } = view.state;
-  const end = doc.content.size;
-  const isText = doc.lastChild?.type.name === 'paragraph';
-  // An empty paragraph, made here, would be saved with the next change.
-  const cursor = isText ? TextSelection.create(doc, end - 1) : BlockGap.at(doc, end);
-  view.dispatch(tr.setSelection(cursor).scrollIntoView());
+  const { tr, doc, schema } = view.state;
+  if (doc.lastChild?.type.name !== 'paragraph') tr.insert(doc.content.size, placeToType(schema));
+  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, tr.doc.content.size - 1)).scrollIntoView());
+  // An undo of what is typed there would otherwise take the cursor back to where it was before the click.
+  view.dispatch(closeHistory(view.state.tr));
 }
 
 /** Lets the outline and the response panel move the cursor, until `signal` ends it. */

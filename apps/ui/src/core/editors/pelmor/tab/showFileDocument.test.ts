@@ -5,6 +5,7 @@ import type { EditorView } from '@tiptap/pm/view';
 import { expect, test } from 'vitest';
 import { buildDocument } from '../schema/buildDocument';
 import { isSameDocument } from '../schema/isSameDocument';
+import { placeToType } from '../schema/placeToType';
 import { renumberSections } from '../sections/sectionNumbers';
 import { getExtensionsAndSchema } from '../usePelmorExtensionsAndSchema';
 import { showFileDocument } from './showFileDocument';
@@ -47,6 +48,16 @@ test.each([
   const { parent, parentOffset } = selection.$from;
   expect(parent.textContent).toBe(expected.replace('^', ''));
   expect(parentOffset).toBe(expected.indexOf('^'));
+});
+
+test('the cursor stays below the last block, where nothing has been typed yet', () => {
+  const doc = read('One\n\n***');
+  const { tr } = EditorState.create({ doc });
+  tr.insert(doc.content.size, placeToType(doc.type.schema));
+  const { view } = viewOf(tr.doc, TextSelection.create(tr.doc, tr.doc.content.size - 1));
+  showFileDocument(view, read('New\n\n%%EMPTY_LINE%%\n\nOne\n\n***'), new Set());
+  expect(view.state.doc.childCount).toBe(5);
+  expect(view.state.selection.$from.index(0)).toBe(4);
 });
 
 test.each([

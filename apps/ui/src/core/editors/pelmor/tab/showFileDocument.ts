@@ -4,6 +4,7 @@ import type { Node, ResolvedPos } from '@tiptap/pm/model';
 import { NodeSelection, type Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { isSameNode } from '../schema/isSameDocument';
+import { unusedPlace } from '../schema/placeToType';
 import { isRequest, sectionsOf } from '../sections/sections';
 import { BlockGap } from '../selection/BlockGap';
 
@@ -91,10 +92,13 @@ function selectInBlock(doc: Node, pos: number, { $anchor, $head }: Selection): S
 
 /**
  * Brings the editor to what its file holds now, in one undo step. Blocks around the change keep their views. `fileIds`
- * stand in the file, and are taken over; `read` has made up the others. False when the block with the cursor is gone.
+ * stand in the file, and are taken over; `file` has made up the others. False when the block with the cursor is gone.
  */
-export function showFileDocument(view: EditorView, read: Node, fileIds: ReadonlySet<unknown>): boolean {
+export function showFileDocument(view: EditorView, file: Node, fileIds: ReadonlySet<unknown>): boolean {
   const { doc, tr, selection } = view.state;
+  // The user may be about to type there.
+  const place = unusedPlace(doc);
+  const read = place ? file.copy(file.content.addToEnd(place)) : file;
   const isBlock = selection instanceof NodeSelection && selection.$from.depth === 0;
   const index = (isBlock ? selection.$from : selection.$head).index(0);
   const shown = doc.maybeChild(index);

@@ -4,7 +4,6 @@ import type { Node } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import { fieldOf } from '../fields/fieldCursor';
-import { BlockGap } from '../selection/BlockGap';
 import { findTableCursor } from '../tables/tableCursor';
 import { blockDecorations } from './blockDecorations';
 import './placeholder.css';
@@ -39,20 +38,8 @@ function standingHints(node: Node, pos: number): Decoration[] {
   return hints;
 }
 
-/** Stands for the paragraph that the first letter makes below the last block. */
-function paragraphToCome(): HTMLElement {
-  const dom = document.createElement('p');
-  dom.className = 'is-empty';
-  dom.dataset.placeholder = CURSOR_HINTS.paragraph;
-  dom.append(document.createElement('br'));
-  return dom;
-}
-
-function cursorHint({ doc, selection }: EditorState): DecorationSet | null {
-  const { $anchor } = selection;
+function cursorHint({ doc, selection: { $anchor } }: EditorState): DecorationSet | null {
   const { parent } = $anchor;
-  if (selection instanceof BlockGap && !$anchor.nodeAfter)
-    return DecorationSet.create(doc, [Decoration.widget($anchor.pos, paragraphToCome)]);
   if (!parent.isTextblock || parent.childCount > 0) return null;
   const cell = findTableCursor($anchor);
   const text = cell ? cell.column >= 2 && 'Description' : CURSOR_HINTS[parent.type.name];
