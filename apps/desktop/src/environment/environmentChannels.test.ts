@@ -342,7 +342,9 @@ test('a missing environment neither gives nor takes values', async () => {
 
 test('without its files, a profile gives way to "default", whose environments wait to be chosen', async () => {
   const theirs = { '.pelmor/env-client-public.yaml': 'dev: { variables: { host: theirs } }' };
-  await write({ '.pelmor/env-public.yaml': 'dev: { variables: { host: ours } }', ...theirs });
+  // Git leaves the private file, which a save has written without values.
+  const left = { '.pelmor/env-client-private.yaml': '{}\n' };
+  await write({ '.pelmor/env-public.yaml': 'dev: { variables: { host: ours } }', ...theirs, ...left });
   await env.setActiveProfile('client');
   await env.setActive('dev');
   const removeTheirs = () => rm(path('.pelmor/env-client-public.yaml'));

@@ -67,7 +67,7 @@ export async function unstagePrivateDocuments(repository: string): Promise<void>
     await gitUnasked(repository, ['update-index', '--force-remove', '--', path]);
     windowEventBroadcaster.warn({
       title: `${path} stays out of the commit`,
-      description: `It may hold passwords. To share it, write !/${path} into the .gitignore.`,
+      description: `It may hold passwords. To share it, write !/${path} at the end of the .gitignore.`,
       duration: 15_000,
     });
   }
