@@ -340,10 +340,9 @@ test('a missing environment neither gives nor takes values', async () => {
   expect(await env.replaceVariables('{{host}}')).toBe('production');
 });
 
-test('without its files, a profile gives way to "default", whose environments wait to be chosen', async () => {
+test('without its public file, a profile gives way to "default", whose environments wait to be chosen', async () => {
   const theirs = { '.pelmor/env-client-public.yaml': 'dev: { variables: { host: theirs } }' };
-  // Git leaves the private file, which a save has written without values.
-  const left = { '.pelmor/env-client-private.yaml': '{}\n' };
+  const left = { '.pelmor/env-client-private.yaml': 'dev: { variables: { token: mine } }' };
   await write({ '.pelmor/env-public.yaml': 'dev: { variables: { host: ours } }', ...theirs, ...left });
   await env.setActiveProfile('client');
   await env.setActive('dev');
@@ -363,4 +362,9 @@ test('without its files, a profile gives way to "default", whose environments wa
   await page.env.setActive('dev');
   await write(theirs);
   expect(await env.replaceVariables('{{host}}')).toBe('ours');
+
+  // What is left of it can be chosen.
+  await removeTheirs();
+  await env.setActiveProfile('client');
+  expect(await env.replaceVariables('{{token}}')).toBe('mine');
 });

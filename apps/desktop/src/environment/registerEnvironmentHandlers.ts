@@ -2,6 +2,7 @@ import { type EnvLoadResult, type EnvTreesToSave, envChannels } from '@pelmor/co
 import { DEFAULT_PROFILE } from '@pelmor/engine';
 import {
   getNestedEnvDirsCached,
+  hasProfile,
   listProfiles,
   loadEnvironmentData,
   pathInside,
@@ -38,8 +39,10 @@ export function registerEnvironmentHandlers(): void {
     'env:setActiveProfile': async (event, profile) => {
       const project = windowProject(event);
       if (!project) return;
-      if (profile && profile !== DEFAULT_PROFILE) project.state.activeProfile = profile;
-      else delete project.state.activeProfile;
+      if (profile && profile !== DEFAULT_PROFILE) {
+        project.state.activeProfile = profile;
+        project.state.isPrivateProfile = !hasProfile(project.root, profile);
+      } else delete project.state.activeProfile;
       await project.save();
     },
     'env:getProfiles': async (event) => {

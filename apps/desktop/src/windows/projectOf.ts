@@ -19,11 +19,15 @@ export function projectOf(event?: IpcEvent | null): string | null {
 type Choice = Pick<ProjectState, 'activeEnv' | 'activeProfile'>;
 
 /**
- * A profile whose files are gone gives way to "default". Its environment stays chosen, and missing: "default" may have
+ * A profile whose public file is gone gives way to "default". Its environment stays chosen, and missing: "default" may have
  * one of the same name for another server.
  */
-export function heldChoice(project: string, { activeEnv, activeProfile }: Choice): Choice {
-  if (!activeProfile || hasProfile(project, activeProfile)) return { activeEnv, activeProfile };
+export function heldChoice(
+  project: string,
+  { activeEnv, activeProfile, isPrivateProfile }: Choice & Pick<ProjectState, 'isPrivateProfile'>,
+): Choice {
+  if (!activeProfile || hasProfile(project, activeProfile, isPrivateProfile))
+    return { activeEnv, activeProfile };
   return {
     activeEnv: activeEnv && sectionKeyOf(project, { activeEnv, activeProfile }),
     activeProfile: undefined,

@@ -52,6 +52,8 @@ export interface ProjectState {
   activeEnv?: string | null;
   /** Absent means the profile "default". */
   activeProfile?: string;
+  /** It had no public file when it was chosen. */
+  isPrivateProfile?: boolean;
   /** Absent means the project's own folder. */
   selectedGitRepo?: string;
   hidden?: boolean;

@@ -1,5 +1,5 @@
 import { isUtf8 } from 'node:buffer';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { chmod, lstat, mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
@@ -42,19 +42,18 @@ export async function profilesIn(folders: readonly string[]): Promise<string[]> 
   );
   const names = listings.flat().flatMap((entry) => {
     const name = /^env-([a-z0-9-]+)-(public|private)\.yaml$/.exec(entry.name)?.[1];
-    return name && entry.isFile() && makesProfile(join(entry.parentPath, entry.name)) ? [name] : [];
+    return name && entry.isFile() ? [name] : [];
   });
   return [...new Set([DEFAULT_PROFILE, ...names])];
 }
 
-/** A save writes both files. Git has only the public one, so an empty private one may be what is left of a profile. */
-const makesProfile = (path: string): boolean =>
-  existsSync(path) && (path.endsWith('-public.yaml') || !/^\s*(\{\}\s*)?$/.test(readFileSync(path, 'utf8')));
-
-export const hasProfile = (folder: string, profile: string): boolean =>
-  Object.values(profileFileNames(profile)).some(
-    (name) => makesProfile(join(folder, name)) || makesProfile(join(folder, basename(name))),
+/** Git has only the public file: a private one may be what is left of a profile that somebody has deleted. */
+export function hasProfile(folder: string, profile: string, isPrivate = false): boolean {
+  const { publicFile, privateFile } = profileFileNames(profile);
+  return (isPrivate ? [publicFile, privateFile] : [publicFile]).some(
+    (name) => existsSync(join(folder, name)) || existsSync(join(folder, basename(name))),
   );
+}
 
 export interface EnvTreeFile {
   tree: Mapping;
