@@ -230,9 +230,13 @@ class BodyWriter {
 
   private keptText(part: number, block: SavedBlock | undefined, written: string): string {
     const [node] = this.parts[part]?.nodes ?? [];
-    if (block?.text !== undefined || !block?.writesEmpty || !node) return block?.text ?? written;
+    const { text, writesEmpty = false, colorIndex } = block ?? {};
+    if (text !== undefined || !node || !(writesEmpty || colorIndex !== undefined)) return text ?? written;
+    const kept = colorIndex === undefined ? node : { ...node, attrs: { ...node.attrs, colorIndex } };
     return this.cache
-      .ofNodes([node], 'block with empty attributes', () => writeBlock(node, this.schema, this.owners, true))
+      .ofNodes([node], `as saved ${writesEmpty} ${colorIndex}`, () =>
+        writeBlock(kept, this.schema, this.owners, writesEmpty),
+      )
       .trimEnd();
   }
 

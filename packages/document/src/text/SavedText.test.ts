@@ -76,12 +76,16 @@ test.each([
 
 test.each([
   ['  colorIndex: 2\n', '  colorIndex: 2\n'],
+  ['  colorIndex: 0\n', '  colorIndex: 0\n'],
   ['', '  colorIndex: 5\n'],
 ])('a section that has been coloured anew is saved with its old colour, if it had one: %j', (saved, kept) => {
-  const text = (color: string) =>
-    `\`\`\`pelm\n---\ntype: request-separator\nattrs:\n  uid: s\n${color}  label: A\n---\n\`\`\`\n`;
-  const document = parseMarkdown(text('  colorIndex: 5\n'));
-  expect(documentJsonToMarkdown(document, undefined, { savedText: text(saved) })).toContain(text(kept));
+  const text = (color: string, label = 'A') =>
+    `\`\`\`pelm\n---\ntype: request-separator\nattrs:\n  uid: s\n${color}  label: ${label}\n---\n\`\`\`\n`;
+  for (const label of ['A', 'Renamed']) {
+    const document = parseMarkdown(text('  colorIndex: 5\n', label));
+    const written = documentJsonToMarkdown(document, undefined, { savedText: text(saved) });
+    expect(written).toContain(text(kept, label));
+  }
 });
 
 test('a cache changes no text, whichever nodes stand together and whatever was saved', () => {
