@@ -38,7 +38,7 @@ export function moveToNextStop(view: EditorView, pos: number, direction: Directi
   if (found) tr.setSelection(inColumn(found.$from, column, direction) ?? found);
   else if (direction < 0) return false;
   else {
-    tr.insert(doc.content.size, placeToType(schema));
+    tr.insert(doc.content.size, placeToType(schema)).setMeta('addToHistory', false);
     tr.setSelection(TextSelection.create(tr.doc, doc.content.size + 1));
   }
   view.focus();
