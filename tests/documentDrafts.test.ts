@@ -37,7 +37,7 @@ beforeAll(async () => {
       'newer.pelm': block(
         'type: headers-table\nattrs: { owner: { team: a } }\ncontent: [{ type: table, rows: [{ attrs: { note: b }, row: [c, d] }] }]',
       ),
-      'ended.pelm': `Top\n\n${body}`,
+      'ended.pelm': 'Top\n\n# End\n',
       'followed.pelm': 'One\n\nTwo\n',
       'codes.pelm': codes,
       'kept.pelm': `${body}Last\n`,

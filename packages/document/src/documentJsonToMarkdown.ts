@@ -230,8 +230,8 @@ class BodyWriter {
 
   private keptText(part: number, block: SavedBlock | undefined, written: string): string {
     const [node] = this.parts[part]?.nodes ?? [];
-    const { text, writesEmpty = false, colorIndex } = block ?? {};
-    if (text !== undefined || !node || !(writesEmpty || colorIndex !== undefined)) return text ?? written;
+    const { text, writesEmpty, colorIndex } = block ?? {};
+    if (!node || (!writesEmpty && colorIndex === undefined)) return text ?? written;
     const kept = colorIndex === undefined ? node : { ...node, attrs: { ...node.attrs, colorIndex } };
     return this.cache
       .ofNodes([node], `as saved ${writesEmpty} ${colorIndex}`, () =>

@@ -16,16 +16,13 @@ export function projectOf(event?: IpcEvent | null): string | null {
   return project;
 }
 
-type Choice = Pick<ProjectState, 'activeEnv' | 'activeProfile'>;
+type Choice = Pick<ProjectState, 'activeEnv' | 'activeProfile' | 'isPrivateProfile'>;
 
 /**
  * A profile whose public file is gone gives way to "default". Its environment stays chosen, and missing: "default" may have
  * one of the same name for another server.
  */
-export function heldChoice(
-  project: string,
-  { activeEnv, activeProfile, isPrivateProfile }: Choice & Pick<ProjectState, 'isPrivateProfile'>,
-): Choice {
+export function heldChoice(project: string, { activeEnv, activeProfile, isPrivateProfile }: Choice): Choice {
   if (!activeProfile || hasProfile(project, activeProfile, isPrivateProfile))
     return { activeEnv, activeProfile };
   return {

@@ -5,7 +5,7 @@ const languages = { javascript: 'JavaScript', python: 'Python' };
 const languageOf = ({ attrs }: Node) => (attrs.language === 'python' ? 'python' : 'javascript');
 
 const sharedHelp = [
-  '`pelmor.request` is the request with its `{{references}}`, only to read. For a signature, `pelmor.env.resolve()` gives the body as it will be sent, but no files or multipart forms, and `pelmor.env.resolve(pelmor.request.url)` the address. `pelmor.env.get(name)` reads a variable, and `pelmor.env.set(name, value)` keeps one for `{{process.name}}`. `pelmor.test(name, check)` adds a test; what is printed shows beside the response.',
+  '`pelmor.request` is the request with its `{{references}}`, only to read. For a signature, `pelmor.env.resolve()` gives the body as it will be sent, unless that is a file or a multipart form, and `pelmor.env.resolve(pelmor.request.url)` gives the address. `pelmor.env.get(name)` reads a variable, and `pelmor.env.set(name, value)` keeps one for `{{process.name}}`. `pelmor.test(name, check)` adds a test; what is printed shows beside the response.',
   'A script ends once nothing that it started is still at work. After ten seconds it is ended, and fails. It runs with all your rights, so read the scripts of other people before you send their requests.',
 ];
 

@@ -47,9 +47,7 @@ async function fillSentAddress(request: RequestState, replace: ReplaceVariables)
   return url ? `${url.protocol}//${url.host}${url.pathname}${url.search}` : address;
 }
 
-/**
- * Why a server may have refused what a script has signed: it has resolved these empty texts. Null stands for the body.
- */
+/** Why a server may have refused what a script has signed: it has resolved these empty texts. Null stands for the body. */
 function describeEmpty(texts: ReadonlySet<string | null>, request: RequestState): string | undefined {
   if (isForm(request))
     return texts.has('') && !texts.has(null)

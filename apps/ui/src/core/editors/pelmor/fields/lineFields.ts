@@ -2,7 +2,7 @@ import { type Editor, Extension } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { PluginKey, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { Decoration } from '@tiptap/pm/view';
-import { placeToType } from '../schema/placeToType';
+import { selectPlaceToType } from '../schema/placeToType';
 import { moveToNextStop } from '../selection/moveToNextStop';
 import { blockDecorations } from '../views/blockDecorations';
 import { fieldOf, goToNextField, selectField } from './fieldCursor';
@@ -41,12 +41,8 @@ function decorateFields(block: Node, pos: number): Decoration[] {
   return decorations;
 }
 
-/** An empty paragraph that follows the block is taken; else one is made. */
 function goBelow(tr: Transaction): boolean {
-  const end = tr.selection.$from.after(-1);
-  const next = tr.doc.nodeAt(end);
-  if (next?.type.name !== 'paragraph' || next.childCount > 0) tr.insert(end, placeToType(tr.doc.type.schema));
-  tr.setSelection(TextSelection.create(tr.doc, end + 1));
+  selectPlaceToType(tr, tr.selection.$from.after(-1));
   return true;
 }
 

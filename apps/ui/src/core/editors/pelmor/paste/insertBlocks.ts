@@ -5,7 +5,7 @@ import type { EditorView } from '@tiptap/pm/view';
 import { create } from 'zustand';
 import { pasteLogger } from '../../../log/Logger';
 import { buildNode } from '../schema/buildDocument';
-import { placeToType } from '../schema/placeToType';
+import { selectPlaceToType } from '../schema/placeToType';
 import { pickSectionColorIndex } from '../sections/sectionColors';
 import { generateSectionName } from '../sections/sectionNames';
 import { cursorPos, isSeparator, sectionAt, sectionsOf } from '../sections/sections';
@@ -53,8 +53,7 @@ export function leaveRoomToType(tr: Transaction, before: EditorState): Transacti
   if (before.doc.children.includes(block))
     return tr.setSelection(Selection.near(doc.resolve($from.posAtIndex($from.index(0), 0)), -1));
   if (!(selection instanceof NodeSelection && selection.node.isBlock)) return tr;
-  tr.insert(selection.to, placeToType(doc.type.schema));
-  return tr.setSelection(Selection.near(tr.doc.resolve(selection.to + 1)));
+  return selectPlaceToType(tr, selection.to);
 }
 
 export function replaceWithBlocks(view: EditorView, blocks: readonly Node[]): boolean {

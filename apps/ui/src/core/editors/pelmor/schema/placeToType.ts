@@ -1,4 +1,5 @@
 import type { Node, Schema } from '@tiptap/pm/model';
+import { TextSelection, type Transaction } from '@tiptap/pm/state';
 
 const made = new Set<unknown>();
 
@@ -7,6 +8,13 @@ export function placeToType(schema: Schema): Node {
   const uid = crypto.randomUUID();
   made.add(uid);
   return schema.node('paragraph', { uid });
+}
+
+/** Puts the cursor into the empty paragraph at `pos`; where there is none, one is made. */
+export function selectPlaceToType(tr: Transaction, pos: number): Transaction {
+  const next = tr.doc.nodeAt(pos);
+  if (next?.type.name !== 'paragraph' || next.childCount > 0) tr.insert(pos, placeToType(tr.doc.type.schema));
+  return tr.setSelection(TextSelection.create(tr.doc, pos + 1));
 }
 
 /** The document's last block, if it is such a place and still empty: no change of the user's, and not saved. */

@@ -2,7 +2,7 @@ import type { ResolvedPos } from '@tiptap/pm/model';
 import { NodeSelection, Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { focusCodeEditor, isCodeEditorBlock } from '../code/codeEditors';
-import { placeToType } from '../schema/placeToType';
+import { selectPlaceToType } from '../schema/placeToType';
 import { findTableCursor } from '../tables/tableCursor';
 import { findAncestor } from './findAncestor';
 
@@ -26,7 +26,7 @@ function inColumn($pos: ResolvedPos, column: number, direction: Direction): Sele
  * last block it makes a paragraph; above the first it gives false.
  */
 export function moveToNextStop(view: EditorView, pos: number, direction: Direction, column = 0): boolean {
-  const { doc, tr, schema } = view.state;
+  const { doc, tr } = view.state;
   let found = Selection.findFrom(doc.resolve(pos), direction);
   while (found) {
     const imported = findAncestor(found.$from, ({ attrs }) => attrs.importedFrom);
@@ -37,10 +37,7 @@ export function moveToNextStop(view: EditorView, pos: number, direction: Directi
   }
   if (found) tr.setSelection(inColumn(found.$from, column, direction) ?? found);
   else if (direction < 0) return false;
-  else {
-    tr.insert(doc.content.size, placeToType(schema)).setMeta('addToHistory', false);
-    tr.setSelection(TextSelection.create(tr.doc, doc.content.size + 1));
-  }
+  else selectPlaceToType(tr, doc.content.size).setMeta('addToHistory', false);
   view.focus();
   view.dispatch(tr.scrollIntoView());
   return true;

@@ -97,8 +97,8 @@ function selectInBlock(doc: Node, pos: number, { $anchor, $head }: Selection): S
 export function showFileDocument(view: EditorView, file: Node, fileIds: ReadonlySet<unknown>): boolean {
   const { doc, tr, selection } = view.state;
   // The user may be about to type there. What was typed there and deleted may come back from the file.
-  const place = unusedPlace(doc);
-  const read = place && !fileIds.has(place.attrs.uid) ? file.copy(file.content.addToEnd(place)) : file;
+  const unused = unusedPlace(doc);
+  const read = unused && !fileIds.has(unused.attrs.uid) ? file.copy(file.content.addToEnd(unused)) : file;
   const isBlock = selection instanceof NodeSelection && selection.$from.depth === 0;
   const index = (isBlock ? selection.$from : selection.$head).index(0);
   const shown = doc.maybeChild(index);

@@ -1,16 +1,15 @@
 import { Extension } from '@tiptap/core';
-import { Plugin, TextSelection } from '@tiptap/pm/state';
+import { Plugin } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
+import { selectPlaceToType } from '../schema/placeToType';
 import { isOutsideText } from '../selection/BlockGap';
 
 /** Puts the cursor into an empty paragraph in the gap, or below a block that is selected as a whole. */
 export function leaveSelectedBlock(view: EditorView): false {
-  const { selection, tr, schema } = view.state;
+  const { selection, tr } = view.state;
   if (!isOutsideText(selection)) return false;
   const end = selection.$to.depth > 0 ? selection.$to.after(1) : selection.to;
-  const next = tr.doc.nodeAt(end);
-  if (next?.type.name !== 'paragraph' || next.content.size > 0) tr.insert(end, schema.node('paragraph'));
-  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, end + 1)).scrollIntoView());
+  view.dispatch(selectPlaceToType(tr, end).scrollIntoView());
   // The letter itself is typed as any other.
   return false;
 }
