@@ -3,6 +3,8 @@ import { TextSelection, type Transaction } from '@tiptap/pm/state';
 
 const made = new Set<unknown>();
 
+const isEmptyParagraph = (node: Node | null) => node?.type.name === 'paragraph' && node.childCount === 0;
+
 /** An empty paragraph for a cursor that a click or a key has led below a block. */
 export function placeToType(schema: Schema): Node {
   const uid = crypto.randomUUID();
@@ -12,11 +14,10 @@ export function placeToType(schema: Schema): Node {
 
 /** Puts the cursor into the empty paragraph at `pos`; where there is none, one is made. */
 export function selectPlaceToType(tr: Transaction, pos: number): Transaction {
-  const next = tr.doc.nodeAt(pos);
-  if (next?.type.name !== 'paragraph' || next.childCount > 0) tr.insert(pos, placeToType(tr.doc.type.schema));
+  if (!isEmptyParagraph(tr.doc.nodeAt(pos))) tr.insert(pos, placeToType(tr.doc.type.schema));
   return tr.setSelection(TextSelection.create(tr.doc, pos + 1));
 }
 
 /** The document's last block, if it is such a place and still empty: no change of the user's, and not saved. */
 export const unusedPlace = ({ lastChild }: Node): Node | null =>
-  lastChild?.childCount === 0 && made.has(lastChild.attrs.uid) ? lastChild : null;
+  isEmptyParagraph(lastChild) && made.has(lastChild?.attrs.uid) ? lastChild : null;

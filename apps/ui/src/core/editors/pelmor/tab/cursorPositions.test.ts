@@ -30,9 +30,3 @@ test.each([
   const { from, to } = restoreSelection(doc, saved);
   expect([from, to]).toEqual(range);
 });
-
-test('a cursor from below a last heading, where nothing was typed, opens there again', () => {
-  const { memoizedSchema: schema } = getExtensionsAndSchema();
-  const doc = schema.node('doc', null, [schema.node('heading', null, schema.text('Notes'))]);
-  expect(restoreSelection(doc, { from: 8, to: 8 }).from).toBe(7);
-});

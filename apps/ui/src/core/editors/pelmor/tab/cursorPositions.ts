@@ -2,7 +2,7 @@ import type { Node } from '@tiptap/pm/model';
 import { NodeSelection, Selection, TextSelection } from '@tiptap/pm/state';
 import { readStoredJson, writeStored } from '../../../storage';
 import { isCodeEditorBlock } from '../code/codeEditors';
-import { BlockGap, cursorBetween } from '../selection/BlockGap';
+import { cursorBetween } from '../selection/BlockGap';
 
 const STORAGE_KEY = 'pelmor:cursorPositions';
 const MAX_CURSOR_POSITIONS = 300;
@@ -37,8 +37,6 @@ export function restoreSelection(doc: Node, saved: CursorPosition | null): Selec
     // The cursor was in its code. The nearest text may be an address, where what is typed next would go.
     if (block && isCodeEditorBlock(block) && from.pos + block.nodeSize === to.pos)
       return NodeSelection.create(doc, from.pos);
-    // Below the last block, the cursor had a paragraph that isn't saved.
-    if (from.pos === doc.content.size) return BlockGap.at(doc, from.pos);
     if (from.depth === 0 && from.pos === to.pos) return cursorBetween(doc, from.pos);
     return TextSelection.between(from, to);
   }
