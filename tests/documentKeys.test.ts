@@ -120,10 +120,9 @@ test('a document ends below its last block, and undo elsewhere leaves it alone',
   expect(await document.evaluate('doc.lastChild.toString()')).toBe('paragraph("Last")');
 });
 
-test('undo below the last block takes back what was typed there, and then what was typed before the click', async () => {
+test('undo below the last block takes back what was typed there, and then the empty line of the click', async () => {
   const document = await open('title.pelm');
-  const before = await document.evaluate('doc.textContent');
-  await document.type('x');
+  const before = await document.blockTypes();
   const scroller = application.page.locator('.pelmor-scroller:visible');
   const { height = 0 } = (await scroller.boundingBox()) ?? {};
   await scroller.click({ position: { x: 400, y: height - 40 } });
@@ -131,7 +130,7 @@ test('undo below the last block takes back what was typed there, and then what w
   await document.press('Control+z', 'c');
   expect(await document.evaluate('doc.lastChild.textContent')).toBe('c');
   await document.press('Control+z', 'Control+z');
-  expect(await document.evaluate('doc.textContent')).toBe(before);
+  expect(await document.blockTypes()).toBe(before);
 });
 
 test('left and right select a block whose content is optional and absent', async () => {

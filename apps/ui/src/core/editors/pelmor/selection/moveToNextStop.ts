@@ -37,7 +37,7 @@ export function moveToNextStop(view: EditorView, pos: number, direction: Directi
   }
   if (found) tr.setSelection(inColumn(found.$from, column, direction) ?? found);
   else if (direction < 0) return false;
-  else selectPlaceToType(tr, doc.content.size).setMeta('addToHistory', false);
+  else selectPlaceToType(tr, doc.content.size);
   view.focus();
   view.dispatch(tr.scrollIntoView());
   return true;

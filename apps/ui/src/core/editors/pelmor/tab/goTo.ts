@@ -1,3 +1,4 @@
+import { closeHistory } from '@tiptap/pm/history';
 import { NodeSelection, Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { placeToType } from '../schema/placeToType';
@@ -47,9 +48,10 @@ export function goToEnd(view: EditorView): void {
   // It ends the naming of a section, which changes the document.
   view.focus();
   const { tr, doc, schema } = view.state;
-  if (doc.lastChild?.type.name !== 'paragraph')
-    tr.insert(doc.content.size, placeToType(schema)).setMeta('addToHistory', false);
+  if (doc.lastChild?.type.name !== 'paragraph') tr.insert(doc.content.size, placeToType(schema));
   view.dispatch(tr.setSelection(TextSelection.create(tr.doc, tr.doc.content.size - 1)).scrollIntoView());
+  // An undo of what is typed there would otherwise take the cursor back to where it was before the click.
+  view.dispatch(closeHistory(view.state.tr));
 }
 
 /** Lets the outline and the response panel move the cursor, until `signal` ends it. */
