@@ -50,7 +50,8 @@ export default async function measure() {
     openings.push(await page.evaluate<number>('window.opening'));
     if (round === 0) keys.push(...(await page.evaluate<number[]>(TYPE_IN_SEARCH)));
     await page.getByLabel('Close Settings').click();
-    await page.getByLabel('Search settings').waitFor({ state: 'detached' });
+    // The next key counts once the closed tab has given the keyboard back.
+    await page.locator('#main-editor:focus').waitFor();
   }
   const without = median(await page.evaluate<number[]>(BURSTS));
   await page.getByRole('button', { name: 'System Log' }).click();
