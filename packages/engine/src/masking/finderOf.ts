@@ -1,7 +1,7 @@
-import { base64, bytesOf } from '../authentication/base64';
+import { bytesOf } from '../authentication/base64';
 import { joinPlaces, type Place } from './hidePlaces';
 import { isReadable } from './secretFields';
-import { unescapeText } from './unescapeText';
+import { escapedWord, unescapeMail, unescapeText } from './unescapeText';
 
 /** Short values, such as "true", would be found everywhere in a report. */
 export const canBeFound = (secret: string): boolean => !/^(.{0,4}|false)$/s.test(secret.trim());
@@ -13,18 +13,17 @@ export function finderOf(secrets: readonly string[]): (text: string) => Place[] 
     // Most results have no text to mask.
     known ??= linesOf(secrets).flatMap(describeForms);
     const places = known.flatMap(({ value, start }) => findPlaces(text, value, start));
-    const escaped = known
-      .filter(({ words }) => words?.every((word) => text.includes(word)))
-      .map((secret) => ({ ...secret, forms: formsOf(secret.value) }));
-    // As many as a letter has in JSON, three levels deep: `\\\\\\\u00fc`
-    const most = 12 * Math.max(...escaped.map(({ value }) => value.length));
-    const longest = new Set(escaped.map(({ words: [word = ''] = [] }) => word));
-    for (const [begin, end] of joinPlaces([...longest].flatMap((word) => surroundingsOf(word, most, text)))) {
-      const { text: plain, placeOf } = unescapeText(text.slice(begin, end));
-      for (const { start, forms } of escaped)
-        for (const form of forms)
-          for (const [from, to] of findPlaces(plain, form, form.slice(0, start.length)))
-            places.push([begin + placeOf(from), begin + placeOf(to)]);
+    const isHidden = escapedWord.test(text);
+    const escaped = known.filter(({ words }) => isHidden || words?.every((word) => text.includes(word)));
+    for (const [begin, end] of isHidden ? [[0, text.length] as const] : surroundingsOf(escaped, text)) {
+      const area = text.slice(begin, end);
+      for (const { text: plain, placeOf } of [unescapeText(area), unescapeMail(area)])
+        for (const secret of escaped) {
+          secret.forms ??= formsOf(secret.value);
+          for (const form of secret.forms)
+            for (const [from, to] of findPlaces(plain, form, form.slice(0, secret.start.length)))
+              places.push([begin + placeOf(from), begin + placeOf(to)]);
+        }
     }
     return places;
   };
@@ -35,13 +34,17 @@ const linesOf = (secrets: readonly string[]) =>
   [...new Set(secrets.flatMap((secret) => secret.trim().split(/\s*\n\s*/)))].filter(canBeFound);
 
 /** Its letters depend on how many bytes stand before it. Those that it shares with its neighbours are left out. */
-const inBase64 = (secret: string): Secret[] =>
-  [0, 1, 2].map((before) => {
-    const encoded = base64(' '.repeat(before) + secret);
-    const value = encoded.slice(before && before + 1).replace(/.=+$/, '');
-    // Only whole: the keys and certificates of all the world begin alike.
-    return { value, start: value };
-  });
+function inBase64(secret: string): Secret[] {
+  const values = [bytesOf(secret), secret]
+    .filter((bytes) => !/[^\0-\xff]/.test(bytes))
+    .flatMap((bytes) =>
+      [0, 1, 2].map((before) => btoa(' '.repeat(before) + bytes).slice(before && before + 1)),
+    )
+    .map((encoded) => encoded.replace(/.=+$/, ''))
+    .flatMap((value) => [value, value.replaceAll('+', '-').replaceAll('/', '_')]);
+  // Only whole: the keys and certificates of all the world begin alike.
+  return [...new Set(values)].map((value) => ({ ...describeSecret(value), start: value }));
+}
 
 interface Secret {
   value: string;
@@ -49,6 +52,8 @@ interface Secret {
   start: string;
   /** The longest of its start, if it holds anything that may be escaped. */
   words?: string[];
+  /** As it stands in unescaped texts. */
+  forms?: string[];
 }
 
 /** Each result of a run is masked with the same secrets. */
@@ -70,22 +75,28 @@ function describeSecret(value: string): Secret {
   return { value, start, words: words.slice(0, 9) };
 }
 
-/** Where a secret may stand escaped. To unescape all of a text takes a second for 10 MB. */
-function surroundingsOf(word: string, most: number, text: string): Place[] {
+/** Where secrets may stand escaped. To unescape all of a text takes a second for 10 MB. */
+function surroundingsOf(secrets: Secret[], text: string): Place[] {
+  // As many as a letter has in JSON, three levels deep: `\\\\\\\u00fc`
+  const most = 12 * Math.max(...secrets.map(({ value }) => value.length));
   const places: Place[] = [];
-  for (let at = text.indexOf(word); at >= 0 && at < text.length; at = text.indexOf(word, at + most))
-    places.push([Math.max(0, at - most), at + 2 * most]);
-  return places;
+  for (const word of new Set(secrets.map(({ words: [longest = ''] = [] }) => longest)))
+    for (let at = text.indexOf(word); at >= 0 && at < text.length; at = text.indexOf(word, at + most))
+      places.push([Math.max(0, at - most), at + 2 * most]);
+  return joinPlaces(places);
 }
 
 /** As it stands in an unescaped text: a form has "+" for a space, and the secret may itself hold what looks escaped. */
 function formsOf(secret: string): string[] {
-  const { text } = unescapeText(JSON.stringify(secret).slice(1, -1));
   // SQL and CSV double quotes.
   const doubled = ["'", '"'].map((quote) => secret.replaceAll(quote, quote + quote));
-  // Python shows bytes one by one: `b'M\xc3\xbcller'`. A backslash at the end is lost before the quote that follows.
-  const forms = [secret, secret.normalize('NFD'), bytesOf(secret), ...doubled, text.replace(/\\$/, '')];
-  return [...new Set(forms.flatMap((form) => [form, form.replaceAll(' ', '+')]))].filter(canBeFound);
+  const forms = [secret, secret.normalize('NFD'), ...doubled]
+    // Addresses and Python show bytes one by one: `b'M\xc3\xbcller'`
+    .flatMap((form) => [form, bytesOf(form)])
+    // A backslash at the end is lost before the quote that follows.
+    .flatMap((form) => [form, unescapeText(JSON.stringify(form).slice(1, -1)).text.replace(/\\$/, '')])
+    .flatMap((form) => [form, form.replaceAll(' ', '+')]);
+  return [...new Set(forms)].filter(canBeFound);
 }
 
 const restOfToken = /[\w+/=.~-]*/y;

@@ -5,30 +5,46 @@ import { characterEntitiesHtml4 } from 'character-entities-html4';
  * level. Of those before a letter, one remains. Python breaks a long text behind a blank, and puts quotes around each line.
  */
 const escapes =
-  /(?:\\|%5c)*(?:(%[c-f][\da-f](?:%[89ab][\da-f])+|%(?!5c)[\da-f]{2})|&(#0*\d{1,6}|#x0*[\da-f]{1,5}|[a-z]+\d*);)|(?:\\|%5c)+(u[\da-f]{4}|x[\da-f]{2}|[0-3][0-7]{2}|\W?)| ["']\n[-+ ]?\s*["']/gi;
+  /(?:\\|%5c)*(?:%(?!5c)([\da-f]{2})|&(#0*\d{1,6}|#x0*[\da-f]{1,5}|[a-z]+\d*);)|(?:(?:\\|%5c)+|%(?=u[\da-f]{4}))(u[\da-f]{4}|u\{[\da-f]{1,6}\}|x[\da-f]{2}|[0-3][0-7]{2}|\W?)| ["']\n[-+ ]?\s*["']/gi;
 const names = new Map(Object.entries({ ...characterEntitiesHtml4, apos: "'" }));
 
-/** The text without its escapes, and `placeOf`, which finds a place of it in the escaped one. */
-export function unescapeText(escaped: string) {
-  const once = unescapeOnce(escaped);
-  // JSON and addresses escape the `&` of a web page's own: `\u0026#39;`
-  const twice = unescapeOnce(once.text);
-  return { text: twice.text, placeOf: (index: number) => once.placeOf(twice.placeOf(index)) };
+/** Mail writes `=C3=BC` for "ü", and breaks its lines, as all do in long texts in base64. */
+const mailEscapes =
+  /=([\dA-F]{2})|=\r?\n|(?:\\r|\r)?(?:\\n|\n)(?<=[\w+/-]{60}(?:\\r|\r)?(?:\\n|\n))(?=[\w+/-])/g;
+
+/** A letter or digit written as a code, or a word in two lines. */
+export const escapedWord =
+  /(?:\\u(?:00|\{)|\\x|%(?:u00)?|&#[xX]0*)(?:3\d|[46][1-9a-fA-F]|[57][\daAfF])|&#0*(?:4[89]|[5-9]\d|1[012]\d);|\\(?:06|1[0-7])[0-7]|=\r?\n|(?:\\n|\n)(?<=[\w+/-]{60}(?:\\r|\r)?(?:\\n|\n))[\w+/-]/;
+
+export interface Unescaped {
+  text: string;
+  /** Finds a place of `text` in the escaped one. */
+  placeOf(index: number): number;
 }
 
-function unescapeOnce(escaped: string) {
+export function unescapeText(escaped: string): Unescaped {
+  const once = replaceEscapes(escaped, escapes, characterOf);
+  // JSON and addresses escape the `&` of a web page's own: `\u0026#39;`
+  const twice = replaceEscapes(once.text, escapes, characterOf);
+  return { text: twice.text, placeOf: (index) => once.placeOf(twice.placeOf(index)) };
+}
+
+export const unescapeMail = (escaped: string): Unescaped =>
+  replaceEscapes(escaped, mailEscapes, (_, code) => (code ? String.fromCharCode(Number(`0x${code}`)) : ''));
+
+function replaceEscapes(
+  escaped: string,
+  pattern: RegExp,
+  read: (found: string, ...groups: (string | undefined)[]) => string,
+): Unescaped {
   // How far the two are apart, from the end of each escape.
   const ends: number[] = [];
   const shifts: number[] = [];
   let shift = 0;
-  const text = escaped.replace(escapes, (found, bytes?: string, name?: string, sign?: string, index = 0) => {
-    let character = ' ';
-    // Older servers write `%FC` for `%C3%BC`.
-    if (bytes) character = unescape(decodeAddress(bytes));
-    else if (name) character = namedCharacter(name) ?? found;
-    else if (sign !== undefined) character = unitOf(sign);
+  const text = escaped.replace(pattern, (found, ...rest) => {
+    const character = read(found, ...rest);
     shift += found.length - character.length;
-    ends.push(index + found.length - shift);
+    ends.push(rest.at(-2) + found.length - shift);
     shifts.push(shift);
     return character;
   });
@@ -44,14 +60,22 @@ function unescapeOnce(escaped: string) {
   return { text, placeOf };
 }
 
+function characterOf(found: string, byte?: string, name?: string, sign?: string): string {
+  if (sign !== undefined) return unitOf(sign);
+  if (!byte && !name) return ' ';
+  const character = byte ? unitOf(`x${byte}`) : (namedCharacter(name) ?? found);
+  return /^(?:\\|%5c)/i.test(found) && /^\w$/.test(character) ? `\\${character}` : character;
+}
+
 /** `amp`, `uuml`, `#39` or `#x27` */
-const namedCharacter = (name: string) =>
+const namedCharacter = (name = '') =>
   name.startsWith('#') ? String.fromCodePoint(Number(name.replace('#', '0'))) : names.get(name);
 
-/** `"`, `u0022`, `x22`, `042` or nothing */
+/** `"`, `u0022`, `u{22}`, `x22`, `042` or nothing */
 function unitOf(sign: string): string {
   if (sign.length < 2) return sign || '\\';
-  return String.fromCharCode(Number(/^\d/.test(sign) ? `0o${sign}` : `0x${sign.slice(1)}`));
+  const code = Number(/^\d/.test(sign) ? `0o${sign}` : `0x${sign.replace(/[^\da-f]/gi, '')}`);
+  return code > 0x10ffff ? sign : String.fromCodePoint(code);
 }
 
 /** As it is where a `%` encodes nothing. */
