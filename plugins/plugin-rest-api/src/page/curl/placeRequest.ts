@@ -1,6 +1,6 @@
 import type { BlockKit } from '@pelmor/sdk/ui';
 import type { Node } from '@tiptap/pm/model';
-import { TextSelection, type Transaction } from '@tiptap/pm/state';
+import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { requestContainers } from '../../shared/readRestRequest';
 
 const proseTypes = /^(paragraph|heading|\w+List|blockquote|codeBlock|table|horizontalRule|image)$/;
@@ -28,8 +28,11 @@ export function placeRequest(kit: BlockKit, tr: Transaction, blocks: Node[]): vo
   if (isTaken) {
     // Below all of the section's blocks: those behind the cursor would go to the new request.
     const last = section.findLast(({ node }) => !proseTypes.test(node.type.name));
-    startSectionAt(kit, tr, Math.max(cursorEnd, last ? last.pos + last.node.nodeSize : 0));
+    const end = Math.max(pos, last ? last.pos + last.node.nodeSize : 0);
+    kit.startSection(tr.setSelection(Selection.near(tr.doc.resolve(end), -1)));
     pos = tr.selection.$from.before(1);
+    // One line to go on typing is enough.
+    if (isEmptyParagraph(tr.doc.nodeAt(pos + 2))) tr.delete(pos, pos + 2);
   } else if (empty) {
     const [request, ...others] = blocks;
     const { node } = empty;
@@ -40,12 +43,4 @@ export function placeRequest(kit: BlockKit, tr: Transaction, blocks: Node[]): vo
   }
   tr.replaceWith(pos, pos + (empty && !isTaken ? empty.node.nodeSize : 0), blocks);
   tr.setSelection(TextSelection.create(tr.doc, pos + (blocks[0]?.nodeSize ?? 0) - 2));
-}
-
-function startSectionAt(kit: BlockKit, tr: Transaction, pos: number): void {
-  const $pos = tr.doc.resolve(pos);
-  const isAfterParagraph = $pos.nodeBefore?.type.name === 'paragraph';
-  if (!isAfterParagraph && !isEmptyParagraph($pos.nodeAfter))
-    tr.insert(pos, tr.doc.type.schema.node('paragraph'));
-  kit.startSection(tr.setSelection(TextSelection.create(tr.doc, isAfterParagraph ? pos - 1 : pos + 1)));
 }

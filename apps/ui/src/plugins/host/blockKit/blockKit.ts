@@ -1,6 +1,7 @@
 import type { BlockKit, EditorMembers } from '@pelmor/sdk/ui';
 import { BlockAction } from '../../../core/editors/pelmor/blocks/BlockAction';
 import { chooseFile } from '../../../core/editors/pelmor/links/chooseFile';
+import { placeToType } from '../../../core/editors/pelmor/schema/placeToType';
 import { insertSection } from '../../../core/editors/pelmor/sections/insertSection';
 import { sectionAt } from '../../../core/editors/pelmor/sections/sections';
 import type { PluginScope } from '../context/PluginScope';
@@ -20,7 +21,7 @@ export const blockKit = (scope: PluginScope, members: EditorMembers): BlockKit =
   table: tableJson,
   insert: insertBlocks,
   sectionAt,
-  startSection: insertSection,
+  startSection: (tr) => insertSection(tr, placeToType(tr.doc.type.schema)),
   isReadOnly,
   chooseFile,
   pick: async (options) => (await import('./pick')).pick(options),

@@ -7,6 +7,7 @@ import { draftOf, loadedText } from '../../../drafts/openTexts';
 import { saveTabById } from '../../../drafts/saveDocumentTab';
 import { relativePath } from '../../../helpers/paths';
 import { cachedProject } from '../../../project/useAppState';
+import { placeToType } from '../schema/placeToType';
 import { isSeparator, sectionAt } from '../sections/sections';
 import { selectPlaceOfDeleted } from '../selection/BlockGap';
 import { endOf, topLevelBlocks } from './moveBlocks';
@@ -54,8 +55,8 @@ export function blockActions(editor: Editor, pos: number, node: Node) {
 
   const typeSlash = (place: number, isInside: boolean) => {
     const { tr, schema } = editor.state;
-    if (isInside) tr.insertText('/', place + 1);
-    else tr.insert(place, schema.node('paragraph', null, schema.text('/')));
+    if (!isInside) tr.insert(place, placeToType(schema));
+    tr.insertText('/', place + 1);
     safeFocusEditor(editor, tr, place + 2);
   };
   const write = async (copied = blocks) =>

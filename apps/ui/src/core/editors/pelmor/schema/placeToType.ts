@@ -18,6 +18,5 @@ export function selectPlaceToType(tr: Transaction, pos: number): Transaction {
   return tr.setSelection(TextSelection.create(tr.doc, pos + 1));
 }
 
-/** The document's last block, if it is such a place and still empty: no change of the user's, and not saved. */
-export const unusedPlace = ({ lastChild }: Node): Node | null =>
-  isEmptyParagraph(lastChild) && made.has(lastChild?.attrs.uid) ? lastChild : null;
+/** Whether a block is such a place and still empty: no change of the user's, and not saved. */
+export const isUnusedPlace = (node: Node): boolean => isEmptyParagraph(node) && made.has(node.attrs.uid);

@@ -3,8 +3,8 @@ import { pickSectionColorIndex } from './sectionColors';
 import { generateSectionName } from './sectionNames';
 import { collectSectionLabels, sectionAt, sectionsOf } from './sections';
 
-/** Starts a section below the cursor's block and puts the cursor there. Blocks without a section get one too. */
-export function insertSection(tr: Transaction): Transaction {
+/** Starts a section below the selection's block and puts the cursor into its `line`. Blocks without a section get one too. */
+export function insertSection(tr: Transaction, line = tr.doc.type.schema.node('paragraph')): Transaction {
   const { doc, selection } = tr;
   const { schema } = doc.type;
   const separator = (colorIndex: number, label: string) =>
@@ -15,11 +15,12 @@ export function insertSection(tr: Transaction): Transaction {
   const color = pickSectionColorIndex(current.colorIndex, sections[current.index + 1]?.colorIndex ?? -1);
   const label = generateSectionName(collectSectionLabels(doc));
   const isFirst = sections.length === 1;
-  const end = selection.$from.after(1);
-  const start = isFirst && selection.$from.node(1).content.size === 0 ? selection.$from.before(1) : end;
+  const { $from, to } = selection;
+  const end = $from.depth > 0 ? $from.after(1) : to;
+  const start = isFirst && $from.depth === 1 && $from.parent.content.size === 0 ? $from.before(1) : end;
 
   const added = separator(color, label);
-  tr.replaceWith(start, end, [added, schema.node('paragraph')]);
+  tr.replaceWith(start, end, [added, line]);
   tr.setSelection(Selection.near(tr.doc.resolve(start + added.nodeSize)));
   if (isFirst && start > 0)
     tr.insert(0, separator(pickSectionColorIndex(0, color), generateSectionName([label])));

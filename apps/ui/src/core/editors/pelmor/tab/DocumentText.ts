@@ -3,7 +3,7 @@ import { blockOwnership, documentJsonToMarkdown, parseMarkdown, WriteCache } fro
 import type { Node, Schema } from '@tiptap/pm/model';
 import { buildDocument } from '../schema/buildDocument';
 import { isSameDocument } from '../schema/isSameDocument';
-import { unusedPlace } from '../schema/placeToType';
+import { isUnusedPlace } from '../schema/placeToType';
 
 /** A text, and the document that the editor held for it. */
 interface Known {
@@ -59,7 +59,7 @@ export class DocumentText {
   }
 
   private write(doc: Node, savedText = this.last?.text): string {
-    const blocks = unusedPlace(doc) ? doc.children.slice(0, -1) : doc.children;
+    const blocks = doc.children.filter((block) => !isUnusedPlace(block));
     const text = this.writeBlocks(blocks, savedText);
     this.last = { text, doc };
     return text;

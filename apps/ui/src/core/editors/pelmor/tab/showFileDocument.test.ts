@@ -8,6 +8,7 @@ import { isSameDocument } from '../schema/isSameDocument';
 import { placeToType } from '../schema/placeToType';
 import { renumberSections } from '../sections/sectionNumbers';
 import { getExtensionsAndSchema } from '../usePelmorExtensionsAndSchema';
+import { DocumentText } from './DocumentText';
 import { showFileDocument } from './showFileDocument';
 
 const read = (text: string) => {
@@ -50,14 +51,19 @@ test.each([
   expect(parentOffset).toBe(expected.indexOf('^'));
 });
 
-test('the cursor stays below the last block, where nothing has been typed yet', () => {
+test.each([
+  ['below the last block', 2],
+  ['between two', 1],
+])('the cursor stays %s, where nothing has been typed yet, and no empty line is saved', (_name, index) => {
   const doc = read('One\n\n***');
   const { tr } = EditorState.create({ doc });
-  tr.insert(doc.content.size, placeToType(doc.type.schema));
-  const { view } = viewOf(tr.doc, TextSelection.create(tr.doc, tr.doc.content.size - 1));
-  showFileDocument(view, read('New\n\n%%EMPTY_LINE%%\n\nOne\n\n***'), new Set());
+  const pos = doc.resolve(0).posAtIndex(index);
+  tr.insert(pos, placeToType(doc.type.schema));
+  const { view } = viewOf(tr.doc, TextSelection.create(tr.doc, pos + 1));
+  showFileDocument(view, doc.copy(read('New\n\nOther').content.append(doc.content)), new Set());
   expect(view.state.doc.childCount).toBe(5);
-  expect(view.state.selection.$from.index(0)).toBe(4);
+  expect(view.state.selection.$from.index(0)).toBe(index + 2);
+  expect(new DocumentText(doc.type.schema, '').of(view.state.doc, '')).not.toContain('EMPTY_LINE');
 });
 
 test.each([

@@ -1,10 +1,10 @@
 import { meaningOf } from '@pelmor/document';
 import { closeHistory } from '@tiptap/pm/history';
-import type { Node, ResolvedPos } from '@tiptap/pm/model';
+import { Fragment, type Node, type ResolvedPos } from '@tiptap/pm/model';
 import { NodeSelection, type Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { isSameNode } from '../schema/isSameDocument';
-import { unusedPlace } from '../schema/placeToType';
+import { isUnusedPlace } from '../schema/placeToType';
 import { isRequest, sectionsOf } from '../sections/sections';
 import { BlockGap } from '../selection/BlockGap';
 
@@ -90,15 +90,25 @@ function selectInBlock(doc: Node, pos: number, { $anchor, $head }: Selection): S
   return TextSelection.between($anchor.index(0) === $head.index(0) ? samePlace($anchor) : $cursor, $cursor);
 }
 
+/** The user may be about to type there. What was typed there and deleted may come back from the file. */
+function addUnusedPlaces(shown: Node, file: Node, fileIds: ReadonlySet<unknown>): Node {
+  const blocks = [...file.children];
+  shown.forEach((node, _, index) => {
+    if (!isUnusedPlace(node) || fileIds.has(node.attrs.uid)) return;
+    const above = shown.maybeChild(index - 1)?.attrs.uid;
+    const place = blocks.findIndex(({ attrs }) => attrs.uid === above) + 1 || index;
+    blocks.splice(node === shown.lastChild ? blocks.length : place, 0, node);
+  });
+  return file.copy(Fragment.from(blocks));
+}
+
 /**
  * Brings the editor to what its file holds now, in one undo step. Blocks around the change keep their views. `fileIds`
  * stand in the file, and are taken over; `file` has made up the others. False when the block with the cursor is gone.
  */
 export function showFileDocument(view: EditorView, file: Node, fileIds: ReadonlySet<unknown>): boolean {
   const { doc, tr, selection } = view.state;
-  // The user may be about to type there. What was typed there and deleted may come back from the file.
-  const unused = unusedPlace(doc);
-  const read = unused && !fileIds.has(unused.attrs.uid) ? file.copy(file.content.addToEnd(unused)) : file;
+  const read = addUnusedPlaces(doc, file, fileIds);
   const isBlock = selection instanceof NodeSelection && selection.$from.depth === 0;
   const index = (isBlock ? selection.$from : selection.$head).index(0);
   const shown = doc.maybeChild(index);
