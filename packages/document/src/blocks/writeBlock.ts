@@ -91,17 +91,20 @@ export function pluginStamp(
   return owner && { pluginId: owner.pluginId, pluginVersion: owner.pluginVersion };
 }
 
-/** Writes a node as a `pelm` block that ends with a line break. */
+/** Writes a node as a `pelm` block that ends with a line break. Attributes that are named in `order` come first, in that order. */
 export function writeBlock(
   node: BlockNode,
   schema: DocumentSchema,
   owners?: ReadonlyMap<string, BlockOwner>,
   writesEmpty = false,
+  order: readonly string[] = [],
 ): string {
   const complete = completeNode(node, schema, writesEmpty);
   const stamp = pluginStamp(node, schema, owners);
   const stamped = stamp ? { ...complete, attrs: { ...complete.attrs, ...stamp } } : complete;
-  const { type, attrs, content, ...rest } = stamped;
+  const { type, attrs: all, content, ...rest } = stamped;
+  const first = order.filter((name) => all && name in all).map((name) => [name, all?.[name]]);
+  const attrs = all && { ...Object.fromEntries(first), ...all };
   const children = content?.map((child) => writeChild(child, type));
   const mapping = { type, ...(attrs ? { attrs } : {}), ...(children ? { content: children } : {}), ...rest };
   return `\`\`\`pelm\n---\n${writeYaml(collapseTextContent(mapping))}---\n\`\`\`\n`;

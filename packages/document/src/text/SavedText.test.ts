@@ -57,7 +57,7 @@ attrs: # of the second
   };
   const kept = savedText.slice(savedText.indexOf('```')).replace('{ label', '{ uid: s, label');
   expect(edit('old').slice(-kept.length - 2)).toBe(`\n\n${kept}`);
-  const changed = 'attrs:\n  uid: c\n  language: plaintext\n  body: new\n';
+  const changed = 'attrs:\n  body: new\n  uid: c\n  language: plaintext\n';
   expect(edit('new')).toContain(kept.replace(/attrs: # of[^-]+/, changed));
 });
 
@@ -74,19 +74,19 @@ test.each([
   expect(written).toContain(text('new'));
 });
 
-test.each([
-  ['  colorIndex: 2\n', '  colorIndex: 2\n'],
-  ['  colorIndex: 0\n', '  colorIndex: 0\n'],
-  ['', '  colorIndex: 5\n'],
-])('a section that has been coloured anew is saved with its old colour, if it had one: %j', (saved, kept) => {
-  const text = (color: string, label = 'A') =>
-    `\`\`\`pelm\n---\ntype: request-separator\nattrs:\n  uid: s\n${color}  label: ${label}\n---\n\`\`\`\n`;
-  for (const label of ['A', 'Renamed']) {
-    const document = parseMarkdown(text('  colorIndex: 5\n', label));
-    const written = documentJsonToMarkdown(document, undefined, { savedText: text(saved) });
-    expect(written).toContain(text(kept, label));
-  }
-});
+test.each(['  colorIndex: 2\n', '  colorIndex: 0\n', ''])(
+  'a section that has been coloured anew is saved with its old colour: %j',
+  (color) => {
+    const text = (colorLine: string, label = 'A') =>
+      `\`\`\`pelm\n---\ntype: request-separator\nattrs:\n  uid: s\n  label: ${label}\n${colorLine}---\n\`\`\`\n`;
+    const save = (label: string) =>
+      documentJsonToMarkdown(parseMarkdown(text('  colorIndex: 5\n', label)), undefined, {
+        savedText: text(color),
+      });
+    expect(save('A')).toContain(text(color));
+    expect(save('Renamed')).toContain(text(color || '  colorIndex: 5\n', 'Renamed'));
+  },
+);
 
 test('a cache changes no text, whichever nodes stand together and whatever was saved', () => {
   const code = '```pelm\n---\ntype: codeBlock # mine\nattrs: { uid: c, body: a }\n---\n```';

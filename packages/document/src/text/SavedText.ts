@@ -20,8 +20,8 @@ export interface SavedBlock {
   text?: string;
   /** Its text spells out the `emptyAttributes`. */
   writesEmpty?: boolean;
-  /** Of a section. Beside another of the same colour, it gets a new one in the editor, which isn't the user's change. */
-  colorIndex?: unknown;
+  /** Of a block that was changed. */
+  attrs?: BlockNode['attrs'];
 }
 
 const writtenEmpty = /^ +(?:importedFrom: ""|disabled: false\n +omitIfUnresolved: false)$/m;
@@ -127,11 +127,8 @@ export class SavedText {
     const block = own ?? this.nameless.get(content)?.shift();
     if (!block) return undefined;
     const saved = this.blockText(block.index);
-    // A section's first colour is saved, or it would have another at a later opening.
-    const { colorIndex } = block.node.attrs ?? {};
-    const isFirstColor = node.attrs?.colorIndex && colorIndex === undefined;
-    if (isFirstColor || !this.isSame(block.node, content))
-      return { index: block.index, writesEmpty: writtenEmpty.test(saved), colorIndex };
+    if (!this.isSame(block.node, content))
+      return { index: block.index, writesEmpty: writtenEmpty.test(saved), attrs: block.node.attrs ?? {} };
     const stamping = `stamped ${block.index} ${stampNames.map((name) => stamps[name])}`;
     const text = this.cache.ofSavedText(stamping, () => setStamps(saved, block.node, stamps));
     const attrs = (text === saved ? block.node : this.read(text))?.attrs ?? {};
