@@ -51,7 +51,7 @@ test('documents that import each other open, and typing goes below a link that i
       'c.pelm': imports('long.pelm'),
       'long.pelm': heading('Long').repeat(1500),
       'd.pelm': `Own words\n\n${imports('e.pelm')}\nLast words\n`,
-      'e.pelm': 'Shared words\n',
+      'e.pelm': `Shared words\n\n${block('type: codeBlock\nattrs: { uid: c, body: shared code }')}`,
       'f.pelm': imports('g.pelm'),
       'g.pelm': heading('Long').repeat(60),
     },
@@ -84,6 +84,9 @@ test('documents that import each other open, and typing goes below a link that i
   expect(await application.page.evaluate('getSelection().toString()')).toBe('word');
   await application.page.keyboard.type('typed');
   expect(await textsOf(linking)).toEqual(['Own words', 'typed', 'Last words']);
+  await linking.getByText('shared code').click();
+  await application.page.keyboard.type('more');
+  expect(await textsOf(linking)).toEqual(['Own words', 'more', 'typed', 'Last words']);
 
   // The cursor waits below what is read.
   const reading = await open('f.pelm');

@@ -14,16 +14,37 @@ export function leaveSelectedBlock(view: EditorView): false {
   return false;
 }
 
-/** Letters for a button of a block would replace what the browser has selected: a block, and all that it finds around it. */
-function keepFromButtons({ dom }: EditorView) {
-  const keep = (event: InputEvent) => {
+const letter = /^(Dead|Process|.)$/u;
+const isCommand = (event: KeyboardEvent): boolean =>
+  (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
+
+/** The framework hears nothing of the events in a block's own parts. */
+function watchParts(view: EditorView) {
+  const { dom } = view;
+  /** Letters for a button of a block would replace what the browser has selected: a block, and all that it finds around it. */
+  const keepFromButtons = (event: InputEvent) => {
     const isForButton = event.target instanceof HTMLElement && event.target.matches('button');
     // The block itself may be cut, and another one pasted.
     if (isForButton && !/Cut|Paste/.test(event.inputType)) event.preventDefault();
   };
-  // The framework hears nothing of a button's events.
-  dom.addEventListener('beforeinput', keep, true);
-  return { destroy: () => dom.removeEventListener('beforeinput', keep, true) };
+  /** The code of a linked file takes the focus, but no letters: they go below the link, as after a click beside the code. */
+  const leaveLinkedCode = (event: KeyboardEvent) => {
+    const code = (event.target as Element).closest('.cm-content[aria-readonly]');
+    if (!code || !view.editable || isCommand(event) || !letter.test(event.key)) return;
+    const { tr } = view.state;
+    tr.doc.forEach((node, pos) => {
+      if (view.nodeDOM(pos)?.contains(code)) view.dispatch(selectPlaceToType(tr, pos + node.nodeSize));
+    });
+    view.focus();
+  };
+  dom.addEventListener('beforeinput', keepFromButtons, true);
+  dom.addEventListener('keydown', leaveLinkedCode, true);
+  return {
+    destroy() {
+      dom.removeEventListener('beforeinput', keepFromButtons, true);
+      dom.removeEventListener('keydown', leaveLinkedCode, true);
+    },
+  };
 }
 
 /** Arrow keys, Escape and opening a document may select a whole block. The next letter must not take its place. */
@@ -31,15 +52,13 @@ export const typeBelowSelectedBlock = Extension.create({
   name: 'typeBelowSelectedBlock',
   addProseMirrorPlugins: () => [
     new Plugin({
-      view: keepFromButtons,
+      view: watchParts,
       props: {
         handleKeyDown(view, event) {
           const { key, shiftKey } = event;
           const { selection } = view.state;
-          if (!isOutsideText(selection)) return false;
-          const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
-          if (isCommand) return false;
-          if (/^(Dead|Process|.)$/u.test(key)) return leaveSelectedBlock(view);
+          if (!isOutsideText(selection) || isCommand(event)) return false;
+          if (letter.test(key)) return leaveSelectedBlock(view);
           // By default, they lead into another block.
           return (shiftKey ? /^(Arrow|Page|Home|End)/ : /^(Home|End)$/).test(key);
         },
