@@ -230,15 +230,13 @@ class BodyWriter {
 
   private keptText(part: number, block: SavedBlock | undefined, written: string): string {
     const [node] = this.parts[part]?.nodes ?? [];
-    const { text, writesEmpty, attrs } = block ?? {};
-    if (!node || !attrs) return text ?? written;
+    const { text, style, colorIndex = node?.attrs?.colorIndex } = block ?? {};
+    if (!node || !style) return text ?? written;
     // Beside another of the same colour, a section gets a new one in the editor, which isn't the user's change.
-    const { colorIndex = node.attrs?.colorIndex } = attrs;
     const kept = colorIndex === undefined ? node : { ...node, attrs: { ...node.attrs, colorIndex } };
-    const order = Object.keys(attrs);
     return this.cache
-      .ofNodes([node], `as saved ${writesEmpty} ${colorIndex} ${order}`, () =>
-        writeBlock(kept, this.schema, this.owners, writesEmpty, order),
+      .ofNodes([node], `as saved ${colorIndex} ${JSON.stringify(style)}`, () =>
+        writeBlock(kept, this.schema, this.owners, style),
       )
       .trimEnd();
   }

@@ -4,7 +4,7 @@ import { haveSameContent } from '../markdown/haveSameContent';
 import { attributesWrittenWhenSet, emptyAttributes } from '../schema/coreSchema';
 import type { AttributeSpec, DocumentSchema } from '../schema/DocumentSchema';
 import { isPlaceholderType, UNDECLARED } from '../schema/preservedBlocks';
-import { writeYaml } from '../yaml/writeYaml';
+import { type BlockQuote, writeYaml } from '../yaml/writeYaml';
 import { rowsToTableNode, tableToYamlRows } from './tableRows';
 
 type Attributes = Record<string, unknown>;
@@ -91,13 +91,21 @@ export function pluginStamp(
   return owner && { pluginId: owner.pluginId, pluginVersion: owner.pluginVersion };
 }
 
-/** Writes a node as a `pelm` block that ends with a line break. Attributes that are named in `order` come first, in that order. */
+/** How a block is written in a saved text. It stays so when the block is changed. */
+export interface SavedStyle {
+  /** Its text spells out the `emptyAttributes`. */
+  writesEmpty?: boolean;
+  /** The names of its attributes, as they follow each other. */
+  order?: readonly string[];
+  blockQuote?: BlockQuote | undefined;
+}
+
+/** Writes a node as a `pelm` block that ends with a line break. */
 export function writeBlock(
   node: BlockNode,
   schema: DocumentSchema,
   owners?: ReadonlyMap<string, BlockOwner>,
-  writesEmpty = false,
-  order: readonly string[] = [],
+  { writesEmpty, order = [], blockQuote }: SavedStyle = {},
 ): string {
   const complete = completeNode(node, schema, writesEmpty);
   const stamp = pluginStamp(node, schema, owners);
@@ -107,5 +115,5 @@ export function writeBlock(
   const attrs = all && { ...Object.fromEntries(first), ...all };
   const children = content?.map((child) => writeChild(child, type));
   const mapping = { type, ...(attrs ? { attrs } : {}), ...(children ? { content: children } : {}), ...rest };
-  return `\`\`\`pelm\n---\n${writeYaml(collapseTextContent(mapping))}---\n\`\`\`\n`;
+  return `\`\`\`pelm\n---\n${writeYaml(collapseTextContent(mapping), blockQuote)}---\n\`\`\`\n`;
 }

@@ -88,6 +88,21 @@ test.each(['  colorIndex: 2\n', '  colorIndex: 0\n', ''])(
   },
 );
 
+test.each(['|-', '>-'])(
+  'a body of several lines stays as it was written when one of them becomes long: %s',
+  (sign) => {
+    const text = (lines: string[]) => {
+      const all = lines.join(sign === '|-' ? '\n    ' : '\n\n    ');
+      return `\`\`\`pelm\n---\ntype: codeBlock\nattrs:\n  uid: c\n  language: json\n  body: ${sign}\n    ${all}\n---\n\`\`\`\n`;
+    };
+    const lines = ['a short', 'b'.repeat(90), 'c'];
+    const written = documentJsonToMarkdown(parseMarkdown(text(lines)), undefined, {
+      savedText: text(['a', 'b', 'c']),
+    });
+    expect(written).toContain(text(lines));
+  },
+);
+
 test('a cache changes no text, whichever nodes stand together and whatever was saved', () => {
   const code = '```pelm\n---\ntype: codeBlock # mine\nattrs: { uid: c, body: a }\n---\n```';
   const first = `- one\n- two\n\n${code}\n\nSee[^1]\n\n***\n\n${code.replace('c,', 'd,')}\n\n[^1]: Note`;

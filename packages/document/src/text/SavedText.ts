@@ -1,6 +1,6 @@
 import type { BlockNode } from '@pelmor/contract';
 import { readBlock, splitBlock } from '../blocks/readBlock';
-import { completeNode } from '../blocks/writeBlock';
+import { completeNode, type SavedStyle } from '../blocks/writeBlock';
 import { addTo } from '../conflicts/addTo';
 import { meaningOf, stampNames } from '../conflicts/meaningOf';
 import { comparableContent } from '../markdown/haveSameContent';
@@ -18,13 +18,23 @@ export interface SavedBlock {
   index: number;
   /** The text that it keeps; nothing when it was changed. */
   text?: string;
-  /** Its text spells out the `emptyAttributes`. */
-  writesEmpty?: boolean;
   /** Of a block that was changed. */
-  attrs?: BlockNode['attrs'];
+  style?: SavedStyle;
+  colorIndex?: unknown;
 }
 
 const writtenEmpty = /^ +(?:importedFrom: ""|disabled: false\n +omitIfUnresolved: false)$/m;
+
+const blockQuotes = { '|': 'literal', '>': 'folded' } as const;
+
+function styleOf(text: string, attrs: object): SavedStyle {
+  const sign = / ([|>])[-+\d]*$/m.exec(text)?.[1] as keyof typeof blockQuotes | undefined;
+  return {
+    writesEmpty: writtenEmpty.test(text),
+    order: Object.keys(attrs),
+    blockQuote: sign && blockQuotes[sign],
+  };
+}
 
 const bodyOf = (block: string) => block.slice('```pelm\n'.length, -'\n```'.length);
 
@@ -127,8 +137,10 @@ export class SavedText {
     const block = own ?? this.nameless.get(content)?.shift();
     if (!block) return undefined;
     const saved = this.blockText(block.index);
-    if (!this.isSame(block.node, content))
-      return { index: block.index, writesEmpty: writtenEmpty.test(saved), attrs: block.node.attrs ?? {} };
+    if (!this.isSame(block.node, content)) {
+      const { attrs = {} } = block.node;
+      return { index: block.index, style: styleOf(saved, attrs), colorIndex: attrs.colorIndex };
+    }
     const stamping = `stamped ${block.index} ${stampNames.map((name) => stamps[name])}`;
     const text = this.cache.ofSavedText(stamping, () => setStamps(saved, block.node, stamps));
     const attrs = (text === saved ? block.node : this.read(text))?.attrs ?? {};

@@ -33,6 +33,7 @@ const textStyle: ScalarTag = {
 const schema = new Schema({
   customTags: (tags) => tags.map((tag) => (typeof tag === 'object' && tag.tag === textTag ? textStyle : tag)),
 });
+export type BlockQuote = 'literal' | 'folded';
 const options = { aliasDuplicateObjects: false, schema };
 
 // Paths are rewritten line by line when files move.
@@ -47,8 +48,12 @@ function isPath(item: { type?: unknown }): boolean {
   return item.type === Scalar.PLAIN;
 }
 
-/** Writes a block's YAML, ending with a line break, so that no line of it can end its fence. */
-export function writeYaml(value: unknown): string {
-  const text = stringify(value, options);
-  return holdsPath.test(text) ? stringify(value, markPath, options) : text;
+/**
+ * Writes a block's YAML, ending with a line break, so that no line of it can end its fence. Texts of several lines are folded
+ * when one of them is long, unless `blockQuote` says how.
+ */
+export function writeYaml(value: unknown, blockQuote?: BlockQuote): string {
+  const own = blockQuote ? { ...options, blockQuote } : options;
+  const text = stringify(value, own);
+  return holdsPath.test(text) ? stringify(value, markPath, own) : text;
 }
