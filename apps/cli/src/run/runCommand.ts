@@ -31,7 +31,7 @@ export interface RunJsonRow {
   label?: string;
   success: boolean;
   error?: string;
-  /** Captures that found nothing. */
+  /** Captures that found nothing, and why a script's signature may be wrong. */
   warnings?: string[];
   outsideFiles?: string[];
 }

@@ -13,9 +13,10 @@ export function finderOf(secrets: readonly string[]): (text: string) => Place[] 
     // Most results have no text to mask.
     known ??= linesOf(secrets).flatMap(describeForms);
     const places = known.flatMap(({ value, start }) => findPlaces(text, value, start));
-    const isHidden = escapedWord.test(text);
-    const escaped = known.filter(({ words }) => isHidden || words?.every((word) => text.includes(word)));
-    for (const [begin, end] of isHidden ? [[0, text.length] as const] : surroundingsOf(escaped, text)) {
+    const hidesWords = text.search(escapedWord) >= 0;
+    const escaped = known.filter(({ words }) => hidesWords || words?.every((word) => text.includes(word)));
+    const areas = escaped.length > 0 ? surroundingsOf(escaped, text) : [];
+    for (const [begin, end] of areas) {
       const area = text.slice(begin, end);
       for (const { text: plain, placeOf } of [unescapeText(area), unescapeMail(area)])
         for (const secret of escaped) {
@@ -75,14 +76,19 @@ function describeSecret(value: string): Secret {
   return { value, start, words: words.slice(0, 9) };
 }
 
-/** Where secrets may stand escaped. To unescape all of a text takes a second for 10 MB. */
+/** Where secrets may stand escaped: by a word of theirs, or where words are. To unescape all of a text takes a second for 10 MB. */
 function surroundingsOf(secrets: Secret[], text: string): Place[] {
   // As many as a letter has in JSON, three levels deep: `\\\\\\\u00fc`
   const most = 12 * Math.max(...secrets.map(({ value }) => value.length));
+  const longest = new Set(secrets.flatMap(({ words = [] }) => words.slice(0, 1)));
   const places: Place[] = [];
-  for (const word of new Set(secrets.map(({ words: [longest = ''] = [] }) => longest)))
-    for (let at = text.indexOf(word); at >= 0 && at < text.length; at = text.indexOf(word, at + most))
-      places.push([Math.max(0, at - most), at + 2 * most]);
+  for (const sign of [escapedWord, ...[...longest].map((word) => new RegExp(word, 'g'))]) {
+    sign.lastIndex = 0;
+    for (let match = sign.exec(text); match; match = sign.exec(text)) {
+      places.push([Math.max(0, match.index - most), match.index + 2 * most]);
+      sign.lastIndex = match.index + most;
+    }
+  }
   return joinPlaces(places);
 }
 

@@ -42,6 +42,7 @@ test.each([
   '{"status": 401, "error": "invalid_grant", "error_description": "Bad credentials for user admin"}',
   `{"token_${'1'.repeat(80)}_x": "abc"}`,
   '{"password_changed_at": "2026-01-02T10:00:00Z", "cursor": "eyJpZCI6MTJ9", "max_tokens": 16384}',
+  'M\\u0061ria %41 &#77;',
   'mutation ($password: String!) { login(password: $password) { id } }',
 ])('an ordinary message stays as it is: %s', (text) => {
   expect(message(text)).toBe(text);

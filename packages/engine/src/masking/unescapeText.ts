@@ -8,46 +8,41 @@ const escapes =
   /(?:\\|%5c)*(?:%(?!5c)([\da-f]{2})|&(#0*\d{1,6}|#x0*[\da-f]{1,5}|[a-z]+\d*);)|(?:(?:\\|%5c)+|%(?=u[\da-f]{4}))(u[\da-f]{4}|u\{[\da-f]{1,6}\}|x[\da-f]{2}|[0-3][0-7]{2}|\W?)| ["']\n[-+ ]?\s*["']/gi;
 const names = new Map(Object.entries({ ...characterEntitiesHtml4, apos: "'" }));
 
-/** Mail writes `=C3=BC` for "ü", and breaks its lines, as all do in long texts in base64. */
-const mailEscapes =
-  /=([\dA-F]{2})|=\r?\n|(?:\\r|\r)?(?:\\n|\n)(?<=[\w+/-]{60}(?:\\r|\r)?(?:\\n|\n))(?=[\w+/-])/g;
+/** Mail breaks its lines within words, as all do in long texts in base64. */
+const brokenWord = String.raw`=\r?\n|(?=[\\\r\n])(?<=[\w+/-]{60})(?:\\r|\r)?(?:\\n|\n)(?=[\w+/-])`;
+/** It writes `=C3=BC` for "ü". */
+const mailEscapes = new RegExp(String.raw`=([\dA-F]{2})|${brokenWord}`, 'g');
 
-/** A letter or digit written as a code, or a word in two lines. */
-export const escapedWord =
-  /(?:\\u(?:00|\{)|\\x|%(?:u00)?|&#[xX]0*)(?:3\d|[46][1-9a-fA-F]|[57][\daAfF])|&#0*(?:4[89]|[5-9]\d|1[012]\d);|\\(?:06|1[0-7])[0-7]|=\r?\n|(?:\\n|\n)(?<=[\w+/-]{60}(?:\\r|\r)?(?:\\n|\n))[\w+/-]/;
+/** Finds words that a search would miss: a letter or digit is written as a code, or a line ends within them. */
+export const escapedWord = new RegExp(
+  String.raw`(?:\\u(?:00|\{)|\\x|%(?:u00)?|&#[xX]0*)(?:3\d|[46][1-9a-fA-F]|[57][\daAfF])|&#0*(?:4[89]|[5-9]\d|1[012]\d);|\\(?:06|1[0-7])[0-7]|${brokenWord}`,
+  'g',
+);
 
-export interface Unescaped {
-  text: string;
-  /** Finds a place of `text` in the escaped one. */
-  placeOf(index: number): number;
-}
-
-export function unescapeText(escaped: string): Unescaped {
+export function unescapeText(escaped: string) {
   const once = replaceEscapes(escaped, escapes, characterOf);
   // JSON and addresses escape the `&` of a web page's own: `\u0026#39;`
   const twice = replaceEscapes(once.text, escapes, characterOf);
-  return { text: twice.text, placeOf: (index) => once.placeOf(twice.placeOf(index)) };
+  return { text: twice.text, placeOf: (index: number) => once.placeOf(twice.placeOf(index)) };
 }
 
-export const unescapeMail = (escaped: string): Unescaped =>
-  replaceEscapes(escaped, mailEscapes, (_, code) => (code ? String.fromCharCode(Number(`0x${code}`)) : ''));
+export const unescapeMail = (escaped: string) =>
+  replaceEscapes(escaped, mailEscapes, ([, code]) => (code ? unitOf(`x${code}`) : ''));
 
-function replaceEscapes(
-  escaped: string,
-  pattern: RegExp,
-  read: (found: string, ...groups: (string | undefined)[]) => string,
-): Unescaped {
+/** The text without its escapes, and `placeOf`, which finds a place of it in the escaped one. */
+function replaceEscapes(escaped: string, pattern: RegExp, read: (match: RegExpExecArray) => string) {
   // How far the two are apart, from the end of each escape.
   const ends: number[] = [];
   const shifts: number[] = [];
-  let shift = 0;
-  const text = escaped.replace(pattern, (found, ...rest) => {
-    const character = read(found, ...rest);
-    shift += found.length - character.length;
-    ends.push(rest.at(-2) + found.length - shift);
-    shifts.push(shift);
-    return character;
-  });
+  let text = '';
+  let end = 0;
+  for (const match of escaped.matchAll(pattern)) {
+    text += escaped.slice(end, match.index) + read(match);
+    end = match.index + match[0].length;
+    ends.push(text.length);
+    shifts.push(end - text.length);
+  }
+  text += escaped.slice(end);
   const placeOf = (index: number) => {
     let low = 0;
     for (let high = ends.length; low < high; ) {
@@ -60,7 +55,7 @@ function replaceEscapes(
   return { text, placeOf };
 }
 
-function characterOf(found: string, byte?: string, name?: string, sign?: string): string {
+function characterOf([found, byte, name, sign]: RegExpExecArray): string {
   if (sign !== undefined) return unitOf(sign);
   if (!byte && !name) return ' ';
   const character = byte ? unitOf(`x${byte}`) : (namedCharacter(name) ?? found);

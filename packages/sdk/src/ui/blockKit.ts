@@ -160,7 +160,7 @@ export interface BlockKit {
   insert(editor: Editor, blocks: BlockNode | BlockNode[]): void;
   /** The section around a position, with its top-level blocks. */
   sectionAt(doc: Node, pos: number): { blocks: readonly { node: Node; pos: number }[] };
-  /** Starts a section below the paragraph with the transaction's cursor, and moves the cursor there. */
+  /** Starts a section below the block with the transaction's selection, and moves the cursor there. */
   startSection(tr: Transaction): void;
   /** Whether a block is a copy from another document, or stands in a preview. */
   isReadOnly(properties: Pick<BlockViewProps, 'editor' | 'node'>): boolean;

@@ -7,7 +7,7 @@ import { draftOf, loadedText } from '../../../drafts/openTexts';
 import { saveTabById } from '../../../drafts/saveDocumentTab';
 import { relativePath } from '../../../helpers/paths';
 import { cachedProject } from '../../../project/useAppState';
-import { placeToType } from '../schema/placeToType';
+import { isEmptyParagraph, placeToType } from '../schema/placeToType';
 import { isSeparator, sectionAt } from '../sections/sections';
 import { selectPlaceOfDeleted } from '../selection/BlockGap';
 import { endOf, topLevelBlocks } from './moveBlocks';
@@ -84,10 +84,7 @@ export function blockActions(editor: Editor, pos: number, node: Node) {
 
   return {
     handleAddBlockAbove: () => typeSlash(pos, false),
-    handleAddBlockBelow: () =>
-      node.type.name === 'paragraph' && node.content.size === 0
-        ? typeSlash(pos, true)
-        : typeSlash(after, false),
+    handleAddBlockBelow: () => (isEmptyParagraph(node) ? typeSlash(pos, true) : typeSlash(after, false)),
     duplicateNode: () => safeFocusEditor(editor, editor.state.tr.insert(after, node), after + 1),
     deleteNode,
     async copyNode() {

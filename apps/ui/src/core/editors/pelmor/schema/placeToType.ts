@@ -3,9 +3,10 @@ import { TextSelection, type Transaction } from '@tiptap/pm/state';
 
 const made = new Set<unknown>();
 
-const isEmptyParagraph = (node: Node | null) => node?.type.name === 'paragraph' && node.childCount === 0;
+export const isEmptyParagraph = (node: Node | null): boolean =>
+  node?.type.name === 'paragraph' && node.childCount === 0;
 
-/** An empty paragraph for a cursor that a click or a key has led below a block. */
+/** An empty paragraph for a cursor between blocks. */
 export function placeToType(schema: Schema): Node {
   const uid = crypto.randomUUID();
   made.add(uid);

@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core';
 import { Plugin } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
+import { blockAtCursor } from '../handle/blockPlaces';
 import { selectPlaceToType } from '../schema/placeToType';
 import { isOutsideText } from '../selection/BlockGap';
 
@@ -20,7 +21,8 @@ const isCommand = (event: KeyboardEvent): boolean =>
 
 /** The framework hears nothing of the events in a block's own parts. */
 function watchParts(view: EditorView) {
-  const { dom } = view;
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
   /** Letters for a button of a block would replace what the browser has selected: a block, and all that it finds around it. */
   const keepFromButtons = (event: InputEvent) => {
     const isForButton = event.target instanceof HTMLElement && event.target.matches('button');
@@ -29,22 +31,16 @@ function watchParts(view: EditorView) {
   };
   /** The code of a linked file takes the focus, but no letters: they go below the link, as after a click beside the code. */
   const leaveLinkedCode = (event: KeyboardEvent) => {
-    const code = (event.target as Element).closest('.cm-content[aria-readonly]');
-    if (!code || !view.editable || isCommand(event) || !letter.test(event.key)) return;
-    const { tr } = view.state;
-    tr.doc.forEach((node, pos) => {
-      if (view.nodeDOM(pos)?.contains(code)) view.dispatch(selectPlaceToType(tr, pos + node.nodeSize));
-    });
+    const isInCode = (event.target as Element).closest('.cm-content[aria-readonly]');
+    if (!isInCode || !view.editable || isCommand(event) || !letter.test(event.key)) return;
+    const { tr, doc } = view.state;
+    const link = blockAtCursor(view);
+    view.dispatch(selectPlaceToType(tr, link + (doc.nodeAt(link)?.nodeSize ?? 0)));
     view.focus();
   };
-  dom.addEventListener('beforeinput', keepFromButtons, true);
-  dom.addEventListener('keydown', leaveLinkedCode, true);
-  return {
-    destroy() {
-      dom.removeEventListener('beforeinput', keepFromButtons, true);
-      dom.removeEventListener('keydown', leaveLinkedCode, true);
-    },
-  };
+  view.dom.addEventListener('beforeinput', keepFromButtons, options);
+  view.dom.addEventListener('keydown', leaveLinkedCode, options);
+  return { destroy: () => listening.abort() };
 }
 
 /** Arrow keys, Escape and opening a document may select a whole block. The next letter must not take its place. */
