@@ -36,17 +36,15 @@ export function pickSectionColorIndex(previous: number, next: number, choice = M
 }
 
 /**
- * The colours of a document's separators. One that its neighbour above has is chosen anew, and where none has been chosen yet,
- * all are. The section above the first separator has colour 0. The same colours always give the same result, so a document looks
- * alike at each opening.
+ * The colours of a document's separators. One that its neighbour above has is chosen anew, and so is one below 0. The section
+ * above the first separator has colour 0. The same colours always give the same result, so a document looks alike at each opening.
  */
 export function withDistinctNeighbours(colors: number[]): number[] {
-  if (colors.every((color, index) => color !== (colors[index - 1] ?? 0))) return colors;
-  const isNew = colors.every((color) => color === 0);
+  if (colors.every((color, index) => color >= 0 && color !== (colors[index - 1] ?? 0))) return colors;
   let previous = 0;
   return colors.map((color, index) => {
     const choose = () => pickSectionColorIndex(previous, colors[index + 1] ?? -1, ((index + 1) * 0.618) % 1);
-    previous = isNew || color === previous ? choose() : color;
+    previous = color < 0 || color === previous ? choose() : color;
     return previous;
   });
 }
@@ -54,7 +52,8 @@ export function withDistinctNeighbours(colors: number[]): number[] {
 /** The same for the JSON of a document that is being loaded, in place: there it counts as no edit. */
 export function separateSectionColors({ content = [] }: BlockNode): void {
   const separators = content.filter(({ type }) => type === 'request-separator');
-  const before = separators.map(({ attrs }) => toColorIndex(attrs?.colorIndex));
+  // Imports write 0, and people none.
+  const before = separators.map(({ attrs }) => toColorIndex(attrs?.colorIndex) || -1);
   const colors = withDistinctNeighbours(before);
   if (colors === before) return;
   for (const [index, node] of separators.entries()) node.attrs = { ...node.attrs, colorIndex: colors[index] };

@@ -71,7 +71,7 @@ test.each([
   expect(new Set(labels).size).toBe(letters.filter((letter) => letter === 's').length);
 });
 
-test.each([[[0]], [[2, 2, 5]], [Array(30).fill(0)]])(
+test.each([[[0]], [[2, 2, 5]], [Array(30).fill(-1)]])(
   'neighbours among %j get colours of their own',
   (colors) => {
     const distinct = withDistinctNeighbours(colors);
@@ -83,6 +83,12 @@ test.each([[[0]], [[2, 2, 5]], [Array(30).fill(0)]])(
 test('where a section between two others is deleted, the next one alone gets another colour', () => {
   const colors = withDistinctNeighbours([1, 1, 3, 4]);
   expect([colors[1] === 1, colors.toSpliced(1, 1)]).toEqual([false, [1, 3, 4]]);
+});
+
+test('sections without a saved colour look as before when one is added below them', () => {
+  const added = withDistinctNeighbours([-1, -1, -1, 7]);
+  expect(added.slice(0, 2)).toEqual(withDistinctNeighbours([-1, -1, -1]).slice(0, 2));
+  expect(added).not.toContain(0);
 });
 
 test('colours go round the palette', () => {

@@ -32,7 +32,7 @@ function watchParts(view: EditorView) {
   /** The code of a linked file takes the focus, but no letters: they go below the link, as after a click beside the code. */
   const leaveLinkedCode = (event: KeyboardEvent) => {
     const isInCode = (event.target as Element).closest('.cm-content[aria-readonly]');
-    if (!isInCode || !view.editable || isCommand(event) || !letter.test(event.key)) return;
+    if (!isInCode || !view.editable || isCommand(event) || !letter.test(event.key.trim())) return;
     const { tr, doc } = view.state;
     const link = blockAtCursor(view);
     view.dispatch(selectPlaceToType(tr, link + (doc.nodeAt(link)?.nodeSize ?? 0)));
