@@ -76,13 +76,15 @@ test('a document comes back as it was saved, and the next change touches its blo
   expect(await document.save()).toBe(first.replace('line!', 'line!?'));
 });
 
-test('a click below the last block saves no empty line, and what is typed there after a change of the file stays there', async () => {
+test('a block inserted by its name and a click below the last one save no empty line, and what is typed there after a change of the file stays there', async () => {
   const document = await open('ended.pelm');
   const scroller = application.page.locator('.pelmor-scroller:visible');
   const { height = 0 } = (await scroller.boundingBox()) ?? {};
-  await document.type('x');
+  await document.press('End', 'Enter');
+  await document.type('/cookies\n');
   await scroller.click({ position: { x: 400, y: height - 40 } });
   const saved = await document.save();
+  expect(saved).toContain('cookies-table');
   expect(saved).not.toContain('EMPTY_LINE');
   await writeFile(document.path, saved.replace('Top', 'New\n\nTop'));
   await document.text.getByText('New').waitFor();

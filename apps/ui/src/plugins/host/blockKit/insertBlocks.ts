@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core';
 import type { Node, Schema } from '@tiptap/pm/model';
 import { NodeSelection, Selection, TextSelection } from '@tiptap/pm/state';
 import { focusFirstControl } from '../../../core/editors/pelmor/blocks/blockControls';
+import { isEmptyParagraph, placeToType } from '../../../core/editors/pelmor/schema/placeToType';
 import { drawBlockNow } from '../../../core/editors/pelmor/views/blockView';
 
 const cell = (text: string): BlockNode => ({
@@ -36,14 +37,20 @@ function firstSelection(doc: Node, pos: number, block: Node): Selection {
   return found ?? (text && text.from < pos + block.nodeSize ? text : NodeSelection.create(doc, pos));
 }
 
-/** The paragraph stays below them, for the next block. */
+/** An empty paragraph gives them its place. Another one stays below them, for the next block. */
 export function insertBlocks({ view, schema }: Editor, json: BlockNode | BlockNode[]): void {
   const blocks = [json].flat().map((block) => build(block, schema));
   const [first] = blocks;
   if (!first) return;
   const { tr, selection } = view.state;
   const pos = selection.$from.depth > 0 ? selection.$from.before(1) : selection.from;
-  tr.insert(pos, blocks);
+  const { parent } = selection.$from;
+  const isReplaced = selection.$from.depth === 1 && isEmptyParagraph(parent);
+  tr.replaceWith(
+    pos,
+    isReplaced ? pos + parent.nodeSize : pos,
+    isReplaced ? [...blocks, placeToType(schema)] : blocks,
+  );
   view.focus();
   view.dispatch(tr.setSelection(firstSelection(tr.doc, pos, first)).scrollIntoView());
   // With the block still selected, the next letter would replace it.

@@ -1,4 +1,6 @@
+import { Fragment } from '@tiptap/pm/model';
 import { Selection, type Transaction } from '@tiptap/pm/state';
+import { placeToType } from '../schema/placeToType';
 import { pickSectionColorIndex } from './sectionColors';
 import { generateSectionName } from './sectionNames';
 import { collectSectionLabels, sectionAt, sectionsOf } from './sections';
@@ -17,11 +19,13 @@ export function insertSection(tr: Transaction, line = tr.doc.type.schema.node('p
   const isFirst = sections.length === 1;
   const { $from, to } = selection;
   const end = $from.depth > 0 ? $from.after(1) : to;
-  const start = isFirst && $from.depth === 1 && $from.parent.content.size === 0 ? $from.before(1) : end;
+  const isEmpty = $from.depth === 1 && $from.parent.content.size === 0;
+  const start = isEmpty ? $from.before(1) : end;
+  const above = isEmpty && !isFirst ? [placeToType(schema)] : [];
 
-  const added = separator(color, label);
-  tr.replaceWith(start, end, [added, line]);
-  tr.setSelection(Selection.near(tr.doc.resolve(start + added.nodeSize)));
+  const added = Fragment.from([...above, separator(color, label)]);
+  tr.replaceWith(start, end, added.addToEnd(line));
+  tr.setSelection(Selection.near(tr.doc.resolve(start + added.size)));
   if (isFirst && start > 0)
     tr.insert(0, separator(pickSectionColorIndex(0, color), generateSectionName([label])));
   return tr.scrollIntoView();
