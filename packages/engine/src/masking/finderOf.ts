@@ -1,7 +1,7 @@
 import { bytesOf } from '../authentication/base64';
 import { joinPlaces, type Place } from './hidePlaces';
 import { isReadable } from './secretFields';
-import { escapedWord, unescapeMail, unescapeText } from './unescapeText';
+import { escapedWord, unescapeText } from './unescapeText';
 
 /** Short values, such as "true", would be found everywhere in a report. */
 export const canBeFound = (secret: string): boolean => !/^(.{0,4}|false)$/s.test(secret.trim());
@@ -16,16 +16,14 @@ export function finderOf(secrets: readonly string[]): (text: string) => Place[] 
     const hidesWords = text.search(escapedWord) >= 0;
     const escaped = known.filter(({ words }) => hidesWords || words?.every((word) => text.includes(word)));
     const areas = escaped.length > 0 ? surroundingsOf(escaped, text) : [];
-    for (const [begin, end] of areas) {
-      const area = text.slice(begin, end);
-      for (const { text: plain, placeOf } of [unescapeText(area), unescapeMail(area)])
+    for (const [begin, end] of areas)
+      for (const { text: plain, placeOf } of unescapeText(text.slice(begin, end)))
         for (const secret of escaped) {
           secret.forms ??= formsOf(secret.value);
           for (const form of secret.forms)
             for (const [from, to] of findPlaces(plain, form, form.slice(0, secret.start.length)))
               places.push([begin + placeOf(from), begin + placeOf(to)]);
         }
-    }
     return places;
   };
 }
@@ -100,7 +98,7 @@ function formsOf(secret: string): string[] {
     // Addresses and Python show bytes one by one: `b'M\xc3\xbcller'`
     .flatMap((form) => [form, bytesOf(form)])
     // A backslash at the end is lost before the quote that follows.
-    .flatMap((form) => [form, unescapeText(JSON.stringify(form).slice(1, -1)).text.replace(/\\$/, '')])
+    .flatMap((form) => [form, unescapeText(JSON.stringify(form).slice(1, -1))[0].text.replace(/\\$/, '')])
     .flatMap((form) => [form, form.replaceAll(' ', '+')]);
   return [...new Set(forms)].filter(canBeFound);
 }

@@ -151,6 +151,7 @@ test.each([
   ['Müller"42"', 'M\\xfcller\\x2242\\x22 M\\xFCller\\"42\\" M\\\\xfcller\\\\x2242\\\\x22'],
   ['Müller"42"', 'M\\xc3\\xbcller"42" M\\xc3\\xbcller\\"42\\" M\\\\xc3\\\\xbcller\\"42\\"'],
   ['Müller"42"', 'M\\303\\274ller\\04242\\042 M%FCller%2242%22 Mu\u0308ller"42"'],
+  ['Müller"42"', 'M=C3=BCller\\"42\\" M=C3=BCller\\\\\\"42\\\\\\" M=C3=BCl=\\r\\nler\\"42\\"'],
   ['Müller"42"', 'M=C3=BCller=2242" M=FCl=\nler"42" &#77;&#252;&#108;&#108;er&#34;&#52;2&#34;'],
   ['Müller"42"', '\\u004d\\u00fcller\\"\\u0034\\u0032\\" M\\u{fc}ller"42" M%u00fcller%2242%22'],
   ['Müller&Söhne', 'M\\u00fcller&S\\u00f6hne M\\u00FCller\\u0026S\\u00F6hne M%c3%bcller%26S%c3%b6hne'],
@@ -173,6 +174,11 @@ test.each([
   ['Latin-1', btoa('anna:Müller"42"'), /^\w+•{6}\w*=*$/],
   ['an address', btoa('anna:Müller?>"42"').replaceAll('+', '-').replaceAll('/', '_'), /^\w+•{6}\w*=*$/],
   ['a mail', btoa(`${'-'.repeat(50)}anna:Müller"42"`).replace(/.{76}/, '$&\r\n'), /^\w{74}•{6}\w*=*$/],
+  [
+    'JSON that is quoted',
+    btoa(`${'-'.repeat(50)}anna:Müller"42"`).replace(/.{76}/, '$&\\\\n'),
+    /^\w{74}•{6}\w*=*$/,
+  ],
   ['JSON', btoa(`${'-'.repeat(52)}anna:Müller"42"`).replace(/.{76}/, '$&\\n'), /^\w{76}(\\n)?•{6}\w*=*$/],
 ])('a known secret is hidden in base64 for %s', (_, encoded, masked) => {
   expect(maskerOf([], ['Müller"42"', 'Müller?>"42"']).text(encoded)).toMatch(masked);

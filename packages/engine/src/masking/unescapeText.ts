@@ -8,8 +8,9 @@ const escapes =
   /(?:\\|%5c)*(?:%(?!5c)([\da-f]{2})|&(#0*\d{1,6}|#x0*[\da-f]{1,5}|[a-z]+\d*);)|(?:(?:\\|%5c)+|%(?=u[\da-f]{4}))(u[\da-f]{4}|u\{[\da-f]{1,6}\}|x[\da-f]{2}|[0-3][0-7]{2}|\W?)| ["']\n[-+ ]?\s*["']/gi;
 const names = new Map(Object.entries({ ...characterEntitiesHtml4, apos: "'" }));
 
+const lineEnd = String.raw`(?:\\+r|\r)?(?:\\+n|\n)`;
 /** Mail breaks its lines within words, as all do in long texts in base64. */
-const brokenWord = String.raw`=\r?\n|(?=[\\\r\n])(?<=[\w+/-]{60})(?:\\r|\r)?(?:\\n|\n)(?=[\w+/-])`;
+const brokenWord = String.raw`=${lineEnd}|(?=[\\\r\n])(?<=[\w+/-]{60})${lineEnd}(?=[\w+/-])`;
 /** It writes `=C3=BC` for "ü". */
 const mailEscapes = new RegExp(String.raw`=([\dA-F]{2})|${brokenWord}`, 'g');
 
@@ -19,18 +20,25 @@ export const escapedWord = new RegExp(
   'g',
 );
 
-export function unescapeText(escaped: string) {
-  const once = replaceEscapes(escaped, escapes, characterOf);
+/** The text without its escapes, and without those of mail, which may be none: `id=42` */
+export function unescapeText(escaped: string): [plain: Unescaped, mail: Unescaped] {
+  const once = replaceEscapes({ text: escaped, placeOf: (index) => index }, escapes, characterOf);
   // JSON and addresses escape the `&` of a web page's own: `\u0026#39;`
-  const twice = replaceEscapes(once.text, escapes, characterOf);
-  return { text: twice.text, placeOf: (index: number) => once.placeOf(twice.placeOf(index)) };
+  const twice = replaceEscapes(once, escapes, characterOf);
+  return [twice, replaceEscapes(twice, mailEscapes, ([, code]) => (code ? unitOf(`x${code}`) : ''))];
 }
 
-export const unescapeMail = (escaped: string) =>
-  replaceEscapes(escaped, mailEscapes, ([, code]) => (code ? unitOf(`x${code}`) : ''));
+interface Unescaped {
+  text: string;
+  /** Finds a place of `text` in the escaped one. */
+  placeOf(index: number): number;
+}
 
-/** The text without its escapes, and `placeOf`, which finds a place of it in the escaped one. */
-function replaceEscapes(escaped: string, pattern: RegExp, read: (match: RegExpExecArray) => string) {
+function replaceEscapes(
+  { text: escaped, placeOf }: Unescaped,
+  pattern: RegExp,
+  read: (match: RegExpExecArray) => string,
+): Unescaped {
   // How far the two are apart, from the end of each escape.
   const ends: number[] = [];
   const shifts: number[] = [];
@@ -43,16 +51,18 @@ function replaceEscapes(escaped: string, pattern: RegExp, read: (match: RegExpEx
     shifts.push(end - text.length);
   }
   text += escaped.slice(end);
-  const placeOf = (index: number) => {
-    let low = 0;
-    for (let high = ends.length; low < high; ) {
-      const middle = (low + high) >> 1;
-      if ((ends[middle] ?? 0) > index) high = middle;
-      else low = middle + 1;
-    }
-    return index + (shifts[low - 1] ?? 0);
+  return {
+    text,
+    placeOf(index) {
+      let low = 0;
+      for (let high = ends.length; low < high; ) {
+        const middle = (low + high) >> 1;
+        if ((ends[middle] ?? 0) > index) high = middle;
+        else low = middle + 1;
+      }
+      return placeOf(index + (shifts[low - 1] ?? 0));
+    },
   };
-  return { text, placeOf };
 }
 
 function characterOf([found, byte, name, sign]: RegExpExecArray): string {

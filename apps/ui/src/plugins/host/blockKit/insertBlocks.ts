@@ -44,13 +44,8 @@ export function insertBlocks({ view, schema }: Editor, json: BlockNode | BlockNo
   if (!first) return;
   const { tr, selection } = view.state;
   const pos = selection.$from.depth > 0 ? selection.$from.before(1) : selection.from;
-  const { parent } = selection.$from;
-  const isReplaced = selection.$from.depth === 1 && isEmptyParagraph(parent);
-  tr.replaceWith(
-    pos,
-    isReplaced ? pos + parent.nodeSize : pos,
-    isReplaced ? [...blocks, placeToType(schema)] : blocks,
-  );
+  const line = isEmptyParagraph(tr.doc.nodeAt(pos)) ? [placeToType(schema)] : [];
+  tr.replaceWith(pos, pos + 2 * line.length, [...blocks, ...line]);
   view.focus();
   view.dispatch(tr.setSelection(firstSelection(tr.doc, pos, first)).scrollIntoView());
   // With the block still selected, the next letter would replace it.

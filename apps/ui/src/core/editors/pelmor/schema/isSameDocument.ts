@@ -1,4 +1,5 @@
 import { Mark, type Node } from '@tiptap/pm/model';
+import { isUnusedPlace } from './placeToType';
 
 function sortKeys(_key: string, value: unknown): unknown {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return value;
@@ -30,11 +31,13 @@ export function isSameNode(one: Node, other: Node): boolean {
   );
 }
 
-const blocksOf = ({ children }: Node): readonly Node[] =>
-  children.slice(
+function blocksOf(doc: Node): readonly Node[] {
+  const blocks = doc.children.filter((block) => !isUnusedPlace(block));
+  return blocks.slice(
     0,
-    children.findLastIndex(({ type, childCount }) => type.name !== 'paragraph' || childCount) + 1,
+    blocks.findLastIndex(({ type, childCount }) => type.name !== 'paragraph' || childCount) + 1,
   );
+}
 
 /** Whether two documents differ in nothing that is worth a save: ids and empty paragraphs at the end aren't. */
 export function isSameDocument(one: Node, other: Node): boolean {

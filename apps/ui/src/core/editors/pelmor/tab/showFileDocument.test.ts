@@ -52,16 +52,17 @@ test.each([
 });
 
 test.each([
-  ['below the last block', 2],
-  ['between two', 1],
+  ['below the last block', 4],
+  ['between two', 2],
+  ['below the second list', 3],
 ])('the cursor stays %s, where nothing has been typed yet, and no empty line is saved', (_name, index) => {
-  const doc = read('One\n\n***');
+  const doc = read('- One\n\nTwo\n\n- Three\n\n***');
   const { tr } = EditorState.create({ doc });
   const pos = doc.resolve(0).posAtIndex(index);
   tr.insert(pos, placeToType(doc.type.schema));
   const { view } = viewOf(tr.doc, TextSelection.create(tr.doc, pos + 1));
   showFileDocument(view, doc.copy(read('New\n\nOther').content.append(doc.content)), new Set());
-  expect(view.state.doc.childCount).toBe(5);
+  expect(view.state.doc.childCount).toBe(7);
   expect(view.state.selection.$from.index(0)).toBe(index + 2);
   expect(new DocumentText(doc.type.schema, '').of(view.state.doc, '')).not.toContain('EMPTY_LINE');
 });

@@ -95,9 +95,8 @@ function addUnusedPlaces(shown: Node, file: Node, fileIds: ReadonlySet<unknown>)
   const blocks = [...file.children];
   shown.forEach((node, _, index) => {
     if (!isUnusedPlace(node) || fileIds.has(node.attrs.uid)) return;
-    const above = shown.maybeChild(index - 1)?.attrs.uid;
-    const place = blocks.findIndex(({ attrs }) => attrs.uid === above) + 1 || index;
-    blocks.splice(node === shown.lastChild ? blocks.length : place, 0, node);
+    const above = findAgain(blocks, shown.maybeChild(index - 1), index - 1, new Map());
+    blocks.splice(node === shown.lastChild ? blocks.length : above + 1 || index, 0, node);
   });
   return file.copy(Fragment.from(blocks));
 }
