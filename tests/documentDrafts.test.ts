@@ -38,6 +38,7 @@ beforeAll(async () => {
         'type: headers-table\nattrs: { owner: { team: a } }\ncontent: [{ type: table, rows: [{ attrs: { note: b }, row: [c, d] }] }]',
       ),
       'ended.pelm': 'Top\n\n# End\n',
+      'inserted.pelm': 'Top\n\n# End\n',
       'followed.pelm': 'One\n\nTwo\n',
       'codes.pelm': codes,
       'kept.pelm': `${body}Last\n`,
@@ -90,6 +91,23 @@ test('a block inserted by its name and a click below the last one save no empty 
   await document.text.getByText('New').waitFor();
   await document.type('end');
   expect(await document.save()).toMatch(/content: end\n---\n```\s*$/);
+});
+
+test('an inserted block is undone alone, and the cursor below it is there again when the document is', async () => {
+  const document = await open('inserted.pelm');
+  await document.text.getByText('Top').click();
+  await document.press('End');
+  await document.type(' words\n/cookies\n');
+  await document.press('Control+z');
+  expect(await document.texts()).toBe('Top words,,End');
+  await document.press('Control+Shift+z');
+  await document.text.getByText('End').click();
+  await document.press('End');
+  await document.save();
+  await document.close();
+  const again = await open('inserted.pelm');
+  await again.type('!');
+  expect(await again.evaluate('doc.lastChild.textContent')).toBe('End!');
 });
 
 test('attributes that the editor does not know outlive an edit of their block, a cut and a paste', async () => {

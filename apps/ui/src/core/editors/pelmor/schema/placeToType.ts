@@ -1,5 +1,6 @@
 import type { Node, Schema } from '@tiptap/pm/model';
 import { TextSelection, type Transaction } from '@tiptap/pm/state';
+import { StepMap } from '@tiptap/pm/transform';
 
 const made = new Set<unknown>();
 
@@ -21,3 +22,12 @@ export function selectPlaceToType(tr: Transaction, pos: number): Transaction {
 
 /** Whether a block is such a place and still empty: no change of the user's, and not saved. */
 export const isUnusedPlace = (node: Node): boolean => isEmptyParagraph(node) && made.has(node.attrs.uid);
+
+/** Maps positions to those in the document as it is saved, and opened again. */
+export function withoutUnusedPlaces(doc: Node): StepMap {
+  const ranges: number[] = [];
+  doc.forEach((node, pos) => {
+    if (isUnusedPlace(node)) ranges.push(pos, node.nodeSize, 0);
+  });
+  return new StepMap(ranges);
+}

@@ -1,6 +1,7 @@
 import { messageOf } from '@pelmor/contract';
 import type { SlashCommand } from '@pelmor/sdk/ui';
 import type { Editor, Range } from '@tiptap/core';
+import { closeHistory } from '@tiptap/pm/history';
 import { Fragment, type ReactNode } from 'react';
 import { toast } from 'sonner';
 import { useEditorEnhancementStore } from '../../../../plugins/useEditorEnhancementStore';
@@ -14,6 +15,7 @@ import { slashCommandGroups } from './slashCommandGroups';
 
 async function runSlashCommand(editor: Editor, range: Range, command: SlashCommand): Promise<void> {
   editor.view.dispatch(editor.state.tr.delete(range.from, range.to));
+  editor.view.dispatch(closeHistory(editor.state.tr));
   editor.view.focus();
   try {
     await command.action(editor);

@@ -22,6 +22,7 @@ import { dropBrokenExtensions } from '../dropBrokenExtensions';
 import { tabExtensions } from '../extensions';
 import { proseClasses } from '../proseClasses';
 import { buildDocument } from '../schema/buildDocument';
+import { withoutUnusedPlaces } from '../schema/placeToType';
 import { idsOf } from '../schema/uniqueId';
 import { usePelmorEditorStore } from '../usePelmorEditorStore';
 import { scrollerOf } from '../views/scrollerOf';
@@ -230,7 +231,9 @@ export class TabEditor {
   private keepCursor(): void {
     clearTimeout(this.cursorTimer);
     this.cursorAt = this.editor.state.selection;
-    saveCursorPosition(this.cursorKey, this.cursorAt);
+    const { from, to } = this.cursorAt;
+    const saved = withoutUnusedPlaces(this.editor.state.doc);
+    saveCursorPosition(this.cursorKey, { from: saved.map(from), to: saved.map(to) });
   }
 
   private keepScrollPlace(): void {
