@@ -159,7 +159,7 @@ export class TabEditor {
     this.release = registerTextEditor(tabId, {
       keepDraft: () => this.keepDraft(),
       show: (shown) => this.show(shown),
-      cursor: () => editor.state.selection.head,
+      cursor: () => withoutUnusedPlaces(editor.state.doc).map(editor.state.selection.head),
     });
     // Not `update`, which a plugin's transaction can suppress.
     editor.on('transaction', () => this.keepDraftSoon());

@@ -19,6 +19,7 @@ test('the 300 newest cursors are kept, also after text that is no JSON', () => {
 test.each([
   [{ from: 2, to: 500 }, [2, 5]],
   [{ from: 6, to: 7 }, [6, 7]],
+  [{ from: 6, to: 6 }, [6, 6]],
   [null, [5, 5]],
 ])('the saved cursor %j opens at %j', (saved, range) => {
   const { memoizedSchema: schema } = getExtensionsAndSchema();

@@ -2,7 +2,7 @@ import type { Node } from '@tiptap/pm/model';
 import { NodeSelection, Selection, TextSelection } from '@tiptap/pm/state';
 import { readStoredJson, writeStored } from '../../../storage';
 import { isCodeEditorBlock } from '../code/codeEditors';
-import { cursorBetween } from '../selection/BlockGap';
+import { BlockGap, cursorBetween } from '../selection/BlockGap';
 
 const STORAGE_KEY = 'pelmor:cursorPositions';
 const MAX_CURSOR_POSITIONS = 300;
@@ -37,7 +37,9 @@ export function restoreSelection(doc: Node, saved: CursorPosition | null): Selec
     // The cursor was in its code. The nearest text may be an address, where what is typed next would go.
     if (block && isCodeEditorBlock(block) && from.pos + block.nodeSize === to.pos)
       return NodeSelection.create(doc, from.pos);
-    if (from.depth === 0 && from.pos === to.pos) return cursorBetween(doc, from.pos);
+    // An empty line that wasn't saved stood there.
+    if (from.depth === 0 && from.pos === to.pos)
+      return block ? BlockGap.at(doc, from.pos) : cursorBetween(doc, from.pos);
     return TextSelection.between(from, to);
   }
   const last = doc.children.findLastIndex(({ isTextblock }) => isTextblock);

@@ -60,11 +60,14 @@ test.each([
   const { tr } = EditorState.create({ doc });
   const pos = doc.resolve(0).posAtIndex(index);
   tr.insert(pos, placeToType(doc.type.schema));
-  const { view } = viewOf(tr.doc, TextSelection.create(tr.doc, pos + 1));
-  showFileDocument(view, doc.copy(read('New\n\nOther').content.append(doc.content)), new Set());
-  expect(view.state.doc.childCount).toBe(7);
-  expect(view.state.selection.$from.index(0)).toBe(index + 2);
-  expect(new DocumentText(doc.type.schema, '').of(view.state.doc, '')).not.toContain('EMPTY_LINE');
+  const withoutIds = read('New\n\nOther\n\n- One\n\nTwo\n\n- Three\n\n***');
+  for (const file of [doc.copy(read('New\n\nOther').content.append(doc.content)), withoutIds]) {
+    const { view } = viewOf(tr.doc, TextSelection.create(tr.doc, pos + 1));
+    showFileDocument(view, file, new Set());
+    expect(view.state.doc.childCount).toBe(7);
+    expect(view.state.selection.$from.index(0)).toBe(index + 2);
+    expect(new DocumentText(doc.type.schema, '').of(view.state.doc, '')).not.toContain('EMPTY_LINE');
+  }
 });
 
 test.each([

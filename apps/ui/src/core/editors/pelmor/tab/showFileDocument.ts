@@ -93,9 +93,10 @@ function selectInBlock(doc: Node, pos: number, { $anchor, $head }: Selection): S
 /** The user may be about to type there. What was typed there and deleted may come back from the file. */
 function addUnusedPlaces(shown: Node, file: Node, fileIds: ReadonlySet<unknown>): Node {
   const blocks = [...file.children];
+  const [, earlierIds] = findEarlierIds(shown, file);
   shown.forEach((node, _, index) => {
     if (!isUnusedPlace(node) || fileIds.has(node.attrs.uid)) return;
-    const above = findAgain(blocks, shown.maybeChild(index - 1), index - 1, new Map());
+    const above = findAgain(blocks, shown.maybeChild(index - 1), index - 1, earlierIds);
     blocks.splice(node === shown.lastChild ? blocks.length : above + 1 || index, 0, node);
   });
   return file.copy(Fragment.from(blocks));
