@@ -102,6 +102,12 @@ test('documents that import each other open, and typing goes below a link that i
   await expect.poll(place).toBeGreaterThan(1000);
   await application.page.keyboard.press('Home');
   await expect.poll(place).toBe(0);
+
+  // Beside its beginning, the cursor is above it, and not far below.
+  const link = await reading.locator('[data-type="linkedFile"]').boundingBox();
+  await application.page.mouse.click((link?.x ?? 0) - 20, (link?.y ?? 0) + 20);
+  await application.page.keyboard.type('above');
+  expect(await reading.locator(':scope > *').first().innerText()).toBe('above');
 });
 
 test('the handle drags a block, and its menu cuts only what reached the clipboard', async () => {

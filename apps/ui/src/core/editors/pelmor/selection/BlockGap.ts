@@ -49,10 +49,11 @@ export function cursorBetween(doc: Node, pos: number, first: Direction = 1): Sel
   return place === undefined ? BlockGap.at(doc, pos) : TextSelection.create(doc, place);
 }
 
-/** For a click on a block without text: below it. Selected, it would go at the next Backspace. */
-export function cursorAtBlock(doc: Node, pos: number): Selection {
+/** For a click on a block without text: below it, or above. Selected, it would go at the next Backspace. */
+export function cursorAtBlock(doc: Node, pos: number, isAbove = false): Selection {
   const block = doc.nodeAt(pos);
-  return isSeparator(block) ? cursorBetween(doc, pos + 1) : BlockGap.at(doc, pos + (block?.nodeSize ?? 0));
+  if (isSeparator(block)) return cursorBetween(doc, pos + 1);
+  return BlockGap.at(doc, isAbove ? pos : pos + (block?.nodeSize ?? 0));
 }
 
 export const selectPlaceOfDeleted = (tr: Transaction, pos: number, first?: Direction): Transaction =>

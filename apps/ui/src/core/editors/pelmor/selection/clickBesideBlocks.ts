@@ -13,14 +13,16 @@ const previewOf = ({ target }: Event) => (target as Element).closest('.pelmor-pr
 
 /**
  * Into the block at `start`, to the end of what stands at that height, or below the pressed column title. If the block takes no
- * text, the cursor goes below it.
+ * text, the cursor goes above or below it, whichever is nearer.
  */
-function enterBlock(view: EditorView, start: number, right: number, event: MouseEvent): void {
+function enterBlock(view: EditorView, start: number, box: DOMRect, event: MouseEvent): void {
   const { doc, tr } = view.state;
   const { clientX: x, clientY: y } = event;
   const titles = titlesOf(event)?.getBoundingClientRect();
   // Some pixels in: the outermost may show the table's border, where the last row would be found.
-  const found = view.posAtCoords(titles ? { left: x, top: titles.bottom + 1 } : { left: right - 4, top: y });
+  const found = view.posAtCoords(
+    titles ? { left: x, top: titles.bottom + 1 } : { left: box.right - 4, top: y },
+  );
   const touched = Math.max(start, found?.inside ?? start);
   const node = doc.nodeAt(touched);
   const code = node && isCodeEditorBlock(node) && ensureCodeEditor(view, touched);
@@ -35,7 +37,7 @@ function enterBlock(view: EditorView, start: number, right: number, event: Mouse
   const isInBlock = text instanceof TextSelection && text.$from.before(1) === start;
   const takesText = isInBlock && !doc.nodeAt(start)?.attrs.importedFrom;
   view.focus();
-  view.dispatch(tr.setSelection(takesText ? text : cursorAtBlock(doc, start)));
+  view.dispatch(tr.setSelection(takesText ? text : cursorAtBlock(doc, start, y - box.top < box.bottom - y)));
 }
 
 function press(view: EditorView, event: MouseEvent): boolean {
@@ -56,7 +58,7 @@ function press(view: EditorView, event: MouseEvent): boolean {
   // Beside a text the browser does the same, and begins a selection.
   if (!box || event.clientY < box.top || isProse(view.state.doc, start)) return false;
   event.preventDefault();
-  enterBlock(view, start, box.right, event);
+  enterBlock(view, start, box, event);
   return true;
 }
 
