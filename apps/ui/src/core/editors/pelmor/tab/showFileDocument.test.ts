@@ -70,6 +70,16 @@ test.each([
   }
 });
 
+test('a place to type stays in its section when the block above it is gone', () => {
+  const doc = read('One\n\n***\n\n# Two\n\nThree');
+  const { tr } = EditorState.create({ doc });
+  const pos = doc.resolve(0).posAtIndex(2);
+  tr.insert(pos, placeToType(doc.type.schema));
+  const { view } = viewOf(tr.doc, TextSelection.create(tr.doc, pos + 1));
+  showFileDocument(view, doc.copy(doc.content.cut(0, pos - 1).append(doc.content.cut(pos))), new Set());
+  expect(view.state.doc.children.map(({ textContent }) => textContent)).toEqual(['One', '', 'Two', 'Three']);
+});
+
 test.each([
   ['no ids', ''],
   ["the ids of somebody's first save", 'its own '],

@@ -96,8 +96,11 @@ function addUnusedPlaces(shown: Node, file: Node, fileIds: ReadonlySet<unknown>)
   const [, earlierIds] = findEarlierIds(shown, file);
   shown.forEach((node, _, index) => {
     if (!isUnusedPlace(node) || fileIds.has(node.attrs.uid)) return;
-    const above = findAgain(blocks, shown.maybeChild(index - 1), index - 1, earlierIds);
-    blocks.splice(node === shown.lastChild ? blocks.length : above + 1 || index, 0, node);
+    // The next one above that the file still has: the place must stay in its request.
+    let above = -1;
+    for (let at = index - 1; above < 0 && at >= 0; at--)
+      above = findAgain(blocks, shown.child(at), at, earlierIds);
+    blocks.splice(node === shown.lastChild ? blocks.length : above + 1, 0, node);
   });
   return file.copy(Fragment.from(blocks));
 }
