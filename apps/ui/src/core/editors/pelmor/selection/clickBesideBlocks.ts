@@ -13,7 +13,7 @@ const previewOf = ({ target }: Event) => (target as Element).closest('.pelmor-pr
 
 /**
  * Into the block at `start`, to the end of what stands at that height, or below the pressed column title. If the block takes no
- * text, the cursor goes above or below it, whichever is nearer.
+ * text, the cursor goes below it, or above if only its beginning is in view.
  */
 function enterBlock(view: EditorView, start: number, box: DOMRect, event: MouseEvent): void {
   const { doc, tr } = view.state;
@@ -37,7 +37,8 @@ function enterBlock(view: EditorView, start: number, box: DOMRect, event: MouseE
   const isInBlock = text instanceof TextSelection && text.$from.before(1) === start;
   const takesText = isInBlock && !doc.nodeAt(start)?.attrs.importedFrom;
   view.focus();
-  view.dispatch(tr.setSelection(takesText ? text : cursorAtBlock(doc, start, y - box.top < box.bottom - y)));
+  const isAbove = box.top > 0 && box.bottom > innerHeight;
+  view.dispatch(tr.setSelection(takesText ? text : cursorAtBlock(doc, start, isAbove)));
 }
 
 function press(view: EditorView, event: MouseEvent): boolean {
