@@ -100,7 +100,7 @@ function addUnusedPlaces(shown: Node, file: Node, fileIds: ReadonlySet<unknown>)
     let above = -1;
     for (let at = index - 1; above < 0 && at >= 0; at--)
       above = findAgain(blocks, shown.child(at), at, earlierIds);
-    blocks.splice(node === shown.lastChild ? blocks.length : above + 1, 0, node);
+    blocks.splice(above + 1, 0, node);
   });
   return file.copy(Fragment.from(blocks));
 }
