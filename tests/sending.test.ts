@@ -32,8 +32,10 @@ async function send(editor: Locator, name: string): Promise<void> {
 }
 
 test('a response shows its body, assertions and masked credentials, and a captured value is never filled again', async () => {
-  const server = await recordingServer((_request, response) =>
-    json(response, '{"next":"{{apiKey}}","n":1e400,"n":2}'),
+  const server = await recordingServer(({ target }, response) =>
+    target === '/mcp'
+      ? response.writeHead(403).end('hidden-k3y2 is locked')
+      : json(response, '{"next":"{{apiKey}}","n":1e400,"n":2}'),
   );
   const login = [
     request('POST', '{{base}}/login?token=hidden-1'),
@@ -43,10 +45,16 @@ test('a response shows its body, assertions and masked credentials, and a captur
     table('runtime-variables', { next: '{{$res.body.next}}' }),
   ];
   const use = [request('GET', '{{base}}/use'), table('headers-table', { 'X-Next': '{{process.next}}' })];
+  const tools = [{ type: 'mcpurl', content: '{{base}}/mcp' }, { type: 'mcp-operation' }];
+  const refused = [
+    block('mcp-request', {}, tools),
+    table('auth', { token: '{{apiKey}}' }, { authType: 'bearer' }),
+  ];
   application = await Application.start({
     files: {
       '.env': `base=http://${server.host}\napiKey=hidden-k3y2\n`,
       'a.pelm': section('Prose') + section('Login', ...login) + section('Use', ...use),
+      'refused.pelm': section('Refused', ...refused),
     },
   });
   const { page } = application;
@@ -88,6 +96,9 @@ test('a response shows its body, assertions and masked credentials, and a captur
     '/use',
   ]);
   expect(server.requests.flatMap((sent) => headerValues(sent, 'X-Next'))).toEqual(['{{apiKey}}']);
+
+  await send(await application.open('refused.pelm'), 'Refused');
+  await shown(/•••••• is locked/).waitFor();
 });
 
 test('a line that is broken for display is copied as it came', async () => {

@@ -255,6 +255,8 @@ export interface RequestMeta {
 export interface HttpReply {
   status: number;
   statusText: string;
+  /** Why a request without a status failed. */
+  error?: string;
   headers: [name: string, value: string][];
   body: Uint8Array | null;
   /** In place of `body`: the page fetches it from this address, which is good for one use. */

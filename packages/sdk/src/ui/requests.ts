@@ -43,7 +43,7 @@ export type PageResponse = ResponseObject &
   };
 
 /** Shows a response with `openPelmorTab`, or a failure with `response.setError`. Once its run is stopped, these do nothing. */
-export type PageResponseHandler = (response: PageResponse) => unknown;
+export type PageResponseHandler = (response: PageResponse, section: SectionView) => unknown;
 
 /** Kept for other plugins, by ascending `order`; the application doesn't read them. */
 export interface ResponseSection {

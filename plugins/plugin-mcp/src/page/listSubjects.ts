@@ -1,7 +1,7 @@
 import { findNodes, isRecord, shorten, stringifyExactJson } from '@pelmor/sdk';
 import type { BlockViewProps, PluginContext } from '@pelmor/sdk/ui';
 import type { Subject } from '../shared/operations';
-import { describeMcpFailure, readMcpAnswer } from '../shared/readMcpAnswer';
+import { readMcpAnswer } from '../shared/readMcpAnswer';
 
 export interface Listed {
   /** A name, or a resource's address. */
@@ -57,7 +57,7 @@ export async function listSubjects(
       block.type === 'mcp-request' ? { ...block, content: [...findNodes(block, 'mcpurl'), listing] } : block,
     ),
   );
-  if (response.statusCode === 0) throw new Error(describeMcpFailure(response) ?? response.error);
+  if (response.statusCode === 0) throw new Error(response.error);
   const listed = readMcpAnswer(response).result?.[listField];
   return (Array.isArray(listed) ? listed : []).filter(isRecord).map(toListed);
 }

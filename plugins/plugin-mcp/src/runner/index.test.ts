@@ -40,11 +40,12 @@ test.each([
   expect(runSection([createPlugin], pelm(mcp(attrs)))).rejects.toThrow(reason),
 );
 
-test("a tool's error and the server's reason fail the request", async () => {
-  const run = async (reply: ReturnType<typeof answer>) =>
-    (await runSection([createPlugin], pelm(mcp(call)), {}, reply)).response;
-  expect((await run(answer({ result: { isError: true } }))).metadata?.reportEntries).toMatchObject([
-    { passed: false },
-  ]);
-  expect((await run(answer({ error: 'Tool add not found' }, 0))).error).toBe('Tool add not found');
+test("a tool's error fails the request", async () => {
+  const { response } = await runSection(
+    [createPlugin],
+    pelm(mcp(call)),
+    {},
+    answer({ result: { isError: true } }),
+  );
+  expect(response.metadata?.reportEntries).toMatchObject([{ passed: false }]);
 });

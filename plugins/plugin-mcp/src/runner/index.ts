@@ -1,5 +1,5 @@
 import { getTable, type ReportEntry, type RunnerPluginFactory } from '@pelmor/sdk';
-import { describeMcpFailure, readMcpAnswer } from '../shared/readMcpAnswer';
+import { readMcpAnswer } from '../shared/readMcpAnswer';
 import { readMcpRequest } from '../shared/readMcpRequest';
 
 const createPlugin: RunnerPluginFactory = (context) => ({
@@ -19,9 +19,6 @@ const createPlugin: RunnerPluginFactory = (context) => ({
         message: 'The tool reported an error',
       };
       response.metadata = { ...response.metadata, reportEntries: [...earlier, failure] };
-    });
-    context.onProcessResponse((response) => {
-      response.error = describeMcpFailure(response) ?? response.error;
     });
   },
 });

@@ -27,22 +27,19 @@ export function registerSending(context: PluginContext): void {
   const secrets = new WeakMap<object, string[]>();
   context.pipeline.registerHook(
     'pre-send',
-    ({ editor, requestState, metadata }) => {
+    ({ editor, requestState }) => {
       const found = findSecrets(editor.getJSON().content, {
         env: editor.__cliEnv ?? {},
         runtimeVars: editor.__cliVars ?? {},
       });
       found.collect(requestState.metadata?.scriptVariables);
-      secrets.set(requestState, found.secrets);
-      // All that comes back of a request that its script has stopped.
-      if (Array.isArray(metadata.reportEntries)) secrets.set(metadata.reportEntries, found.secrets);
+      secrets.set(editor, found.secrets);
       // While the server works.
       setTimeout(LateTextView.preload);
     },
     LATE,
   );
   context.pipeline.registerHook('post-processing', ({ editor, requestState, responseState }) => {
-    if (responseState.requestMeta) secrets.set(responseState.requestMeta, secrets.get(requestState) ?? []);
     const check = () =>
       reportAssertions(editor.getJSON(), responseState, testPattern, (text) =>
         replaceReferences(text, runnerSources(editor, requestState)),
@@ -52,29 +49,28 @@ export function registerSending(context: PluginContext): void {
 
   context.exposeHelpers({
     showStream(response, options) {
-      const { requestMeta: sent } = response;
-      return showStream(response, options, maskerOf(sent?.credentialNames, sent && secrets.get(sent)));
+      const mask = maskerOf(response.requestMeta?.credentialNames, secrets.get(response));
+      return showStream(response, options, mask);
     },
   } satisfies StreamHelpers);
 
   for (const node of responseNodes) context.registerPelmorExtension(node);
-  context.onProcessResponse(async (response) => {
+  context.onProcessResponse(async (response, section) => {
+    const hidden = secrets.get(section) ?? [];
+    secrets.set(response, hidden);
     if (await settleEarlierConnection(response)) return;
     // A stream is shown by the plugin of its protocol.
     if (response.wsId || response.grpcId || response.subscriptionId) return;
-    const scriptEntries = response.statusCode === 0 && response.metadata?.reportEntries;
-    if (Array.isArray(scriptEntries)) {
-      const hidden = secrets.get(scriptEntries);
+    if (response.statusCode === 0 && response.metadata?.reportEntries) {
       // The window's notice says it, too.
       response.error = maskerOf([], hidden).text(response.error ?? '');
       return context.openPelmorTab('Response', buildStoppedDocument(response, hidden));
     }
-    if (response.statusCode === 0)
-      return context.response.setError(await context.response.getCurrentTabId(), describeFailure(response));
+    if (response.statusCode === 0) {
+      const failure = describeFailure(response, hidden);
+      return context.response.setError(await context.response.getCurrentTabId(), failure);
+    }
     await LateTextView.preload();
-    await context.openPelmorTab(
-      'Response',
-      buildResponseDocument(response, secrets.get(response.requestMeta ?? {})),
-    );
+    await context.openPelmorTab('Response', buildResponseDocument(response, hidden));
   });
 }

@@ -28,7 +28,7 @@ async function run(
   const result = await sendSecureRequest(state, { replaceVar, environment });
   if (result.kind !== 'http') throw new Error('handed off');
   const text = Buffer.from(result.body ?? []).toString();
-  return { status: result.status, text, body: JSON.parse(text) };
+  return { status: result.status, error: result.error, text, body: JSON.parse(text) };
 }
 
 test('a session is that of a server, an environment and credentials, and opened anew when the server has forgotten it', async () => {
@@ -134,6 +134,7 @@ test('a refused login names the page where the user can authorise', async () => 
   const { url } = await mcpServer();
   expect(await run(url, { operation: 'list_tools' }, 'wrong')).toMatchObject({
     status: 0,
+    error: expect.stringContaining(`Authorise at ${new URL('/authorize', url).href}`),
     body: { operation: 'list_tools', authRequired: true, authorizeUrl: new URL('/authorize', url).href },
   });
 });
@@ -141,7 +142,7 @@ test('a refused login names the page where the user can authorise', async () => 
 test('a server that is down is named with the reason', async () => {
   expect(await run('http://127.0.0.1:2/mcp', { operation: 'list_tools' })).toMatchObject({
     status: 0,
-    body: { error: expect.stringMatching(/^The request to 127.0.0.1:2 failed: .*ECONNREFUSED/) },
+    error: expect.stringMatching(/^The request to 127.0.0.1:2 failed: .*ECONNREFUSED/),
   });
 });
 

@@ -5,7 +5,7 @@ import { isCredentialHeader } from '../../credentialHeaders';
 import { jsonReply } from '../request/jsonReply';
 import type { ResolvedRequest } from '../request/resolveRequest';
 import type { HttpKindResult, SendSecureAdapter } from '../request/sendTypes';
-import { runMcpOperationWithRetry } from './runMcpOperation';
+import { type McpOperationResult, runMcpOperationWithRetry } from './runMcpOperation';
 
 export async function mcpReply(
   { url, headers, body, mcp, auth, credentialNames }: ResolvedRequest,
@@ -47,6 +47,7 @@ export async function mcpReply(
   return jsonReply({
     status: success ? 200 : 0,
     statusText: success ? 'OK' : 'MCP request failed',
+    error: describeFailure(outcome),
     body: { operation, ...outcome },
     protocol: 'mcp',
     requestMeta: {
@@ -57,6 +58,16 @@ export async function mcpReply(
       ...(credentialNames.length > 0 && { credentialNames }),
     },
   });
+}
+
+function describeFailure({
+  error,
+  authRequired,
+  authorizeUrl,
+}: Partial<McpOperationResult>): string | undefined {
+  if (!authRequired) return error;
+  const where = authorizeUrl ? ` Authorise at ${authorizeUrl}` : '';
+  return `The server wants credentials.${where}\nAdd them to this section with /auth.\n${error}`;
 }
 
 function parseArguments(text: string): Record<string, unknown> {

@@ -9,11 +9,15 @@ const MOST_PRINTED = 500_000;
 /** Some scripts throw a whole response. */
 const LONGEST_ERROR = 5000;
 
-export const describeFailure = ({ error, statusMessage, requestMeta }: PageResponse): string =>
-  maskerOf(requestMeta?.credentialNames).urlsIn(error || statusMessage || 'Request failed');
+/** `secrets` are the values of the secret variables that the request used. */
+export const describeFailure = (
+  { error, statusMessage, requestMeta }: PageResponse,
+  secrets: readonly string[],
+): string =>
+  maskerOf(requestMeta?.credentialNames, secrets).urlsIn(error || statusMessage || 'Request failed');
 
-/** What the panel stores and shows for a plain response. `secrets` are the values of the secret variables it used. */
-export function buildResponseDocument(response: PageResponse, secrets: readonly string[] = []): BlockNode {
+/** What the panel stores and shows for a plain response. */
+export function buildResponseDocument(response: PageResponse, secrets: readonly string[]): BlockNode {
   const { bodyId, contentType, headers, requestMeta: sent = { headers: [] } } = response;
   const mask = maskerOf(sent.credentialNames, secrets);
   const url = sent.url ?? response.url;
@@ -78,7 +82,7 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
 }
 
 /** For a request that its pre-request script has stopped: what the script printed and tested, and the reason. */
-export function buildStoppedDocument(response: PageResponse, secrets: readonly string[] = []): BlockNode {
+export function buildStoppedDocument(response: PageResponse, secrets: readonly string[]): BlockNode {
   const type = 'script-assertion-results';
   const entries = readResults(response, maskerOf([], secrets).text)[type];
   const summary = { statusCode: 0, statusMessage: 'Not sent' };

@@ -50,7 +50,7 @@ export async function executeSection(
   });
   // `openPelmorTab` names no tab, so the handlers of two runs must not overlap, nor one that goes on after Stop.
   const shown = enqueue('response handlers', () =>
-    showResponse(run, section, scope, response, responseHandlers),
+    showResponse(run, section, view, response, responseHandlers),
   );
   await run.waitFor(() => showing, Promise.race([shown, run.stopped]));
   run.signal.throwIfAborted();
@@ -100,7 +100,7 @@ export async function buildRequest(
 async function showResponse(
   run: RequestRun,
   { index, meta }: RequestSection,
-  scope: RequestScope,
+  view: SectionView,
   response: PageResponse,
   handlers: readonly OfPlugin<PageResponseHandler>[],
 ): Promise<void> {
@@ -121,8 +121,8 @@ async function showResponse(
   for (const { handler, extensionId } of handlers) {
     showing = extensionId;
     try {
-      const recipient = { tabId, sectionIndex, meta, filePath, scope, signal: run.signal };
-      await delivering(recipient, extensionId, async () => handler(response), givenUp);
+      const recipient = { tabId, sectionIndex, meta, filePath, scope: view.__scope, signal: run.signal };
+      await delivering(recipient, extensionId, async () => handler(response, view), givenUp);
     } catch (failure) {
       requestLogger.error('Error in plugin response handler:', failure);
       problem = extensionId
