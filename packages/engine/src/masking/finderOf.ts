@@ -100,7 +100,8 @@ function formsOf(secret: string): string[] {
     // A backslash at the end is lost before the quote that follows.
     .flatMap((form) => [form, unescapeText(JSON.stringify(form).slice(1, -1))[0].text.replace(/\\$/, '')])
     .flatMap((form) => [form, form.replaceAll(' ', '+')]);
-  return [...new Set(forms)].filter(canBeFound);
+  // One or two letters would be found everywhere.
+  return [...new Set(forms)].filter((form) => form.trim().length > 2);
 }
 
 const restOfToken = /[\w+/=.~-]*/y;

@@ -159,6 +159,7 @@ test.each([
   ['db://p%40ss/é', 'db:\\/\\/p%40ss\\/\\u00e9 db%3A%2F%2Fp%2540ss%2F%C3%A9 db:&#x2f;/p%40ss/é'],
   ["Öl§für'42", '&Ouml;l&sect;f&uuml;r&#039;42 &Ouml;l&sect;f&uuml;r&apos;42 \\&Ouml;l§f&#xFC;r&apos;42'],
   [`It's "me" 42`, `It''s "me" 42 It's ""me"" 42 It\\'\\'s \\"me\\" 42`],
+  ['y\\"(k', 'y\\\\\\"(k y%5C%22(k y\\&quot;(k'],
   ["It's-me😀", 'It&#39;s-me&#128512; It&#039;s-me\\ud83d\\ude00 It&#x27;s-me&#x1F600;'],
   ["It's-me😀", 'It\\u0026#39;s-me😀 It&amp;#39;s-me😀 It%26%2339%3Bs-me%F0%9F%98%80'],
 ])('the secret %s is found in each form: %s', (secret, forms) => {
