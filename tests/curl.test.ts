@@ -6,7 +6,7 @@ import { Application } from './harness';
 test('a pasted curl command fills an empty request or starts a section, and is sent as curl sends it', async () => {
   const { host, requests } = await recordingServer();
   const application = await Application.start({
-    files: { 'a.pelm': '', 'note.txt': 'from a file' },
+    files: { 'a.pelm': '', 'notes.pelm': 'Notes', 'note.txt': 'from a file' },
     plugins: { probe: 'export default (context) => ({ onload() { window.context = context; } });' },
   });
   onTestFinished(() => application.close());
@@ -55,6 +55,12 @@ test('a pasted curl command fills an empty request or starts a section, and is s
   await document.paste(unclosed);
   await page.getByText('a quote that is never closed').waitFor();
   expect(await document.evaluate('doc.children.map((node) => node.attrs.body)')).toContain(unclosed);
+
+  const notes = await DocumentDriver.open(application, 'notes.pelm');
+  await notes.press('Control+End', 'Enter');
+  await notes.paste(`curl ${host}/c`);
+  expect(await notes.blockTypes()).toBe('paragraph request paragraph');
+  expect(await notes.save()).not.toContain('EMPTY_LINE');
 
   await page.evaluate(`context.project.importCurl('imported', 'curl ${host}/imported')`);
   await page.getByText(`${host}/imported`).click();

@@ -1,7 +1,7 @@
 // Ready-made parts for the blocks of a request, so that those of every plugin look and act alike.
 import type { BlockNode } from '@pelmor/contract';
 import type { Editor, Node as NodeExtension } from '@tiptap/core';
-import type { Node } from '@tiptap/pm/model';
+import type { Node, Schema } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
 import type { ComponentProps, ComponentType } from 'react';
 import type { BlockViewProps } from './blockViews';
@@ -162,6 +162,8 @@ export interface BlockKit {
   sectionAt(doc: Node, pos: number): { blocks: readonly { node: Node; pos: number }[] };
   /** Starts a section below the block with the transaction's selection, and moves the cursor there. */
   startSection(tr: Transaction): void;
+  /** An empty paragraph to go on typing in. It isn't saved while it is empty. */
+  placeToType(schema: Schema): Node;
   /** Whether a block is a copy from another document, or stands in a preview. */
   isReadOnly(properties: Pick<BlockViewProps, 'editor' | 'node'>): boolean;
   /** Asks the user for a file; null when they chose none. */

@@ -24,7 +24,9 @@ export function placeRequest(kit: BlockKit, tr: Transaction, blocks: Node[]): vo
   const isTaken = section.some((block) => block !== empty && kinds.includes(kindOf(block.node)));
   const cursorEnd = $from.depth > 0 ? $from.after(1) : to;
 
-  let pos = $from.depth === 1 && isEmptyParagraph($from.parent) ? $from.before(1) : cursorEnd;
+  const isInEmptyLine = $from.depth === 1 && isEmptyParagraph($from.parent);
+  let pos = isInEmptyLine ? $from.before(1) : cursorEnd;
+  let replaced = 0;
   if (isTaken) {
     // Below all of the section's blocks: those behind the cursor would go to the new request.
     const last = section.findLast(({ node }) => !proseTypes.test(node.type.name));
@@ -40,7 +42,11 @@ export function placeRequest(kit: BlockKit, tr: Transaction, blocks: Node[]): vo
     const title = node.children.slice(0, -2);
     blocks = [node.type.create(node.attrs, [...title, ...(request?.children ?? [])]), ...others];
     pos = empty.pos;
+    replaced = node.nodeSize;
+  } else if (isInEmptyLine) {
+    blocks = [...blocks, kit.placeToType(tr.doc.type.schema)];
+    replaced = $from.parent.nodeSize;
   }
-  tr.replaceWith(pos, pos + (empty && !isTaken ? empty.node.nodeSize : 0), blocks);
+  tr.replaceWith(pos, pos + replaced, blocks);
   tr.setSelection(TextSelection.create(tr.doc, pos + (blocks[0]?.nodeSize ?? 0) - 2));
 }

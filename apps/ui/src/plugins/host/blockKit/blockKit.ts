@@ -22,6 +22,7 @@ export const blockKit = (scope: PluginScope, members: EditorMembers): BlockKit =
   insert: insertBlocks,
   sectionAt,
   startSection: (tr) => insertSection(tr, placeToType(tr.doc.type.schema)),
+  placeToType,
   isReadOnly,
   chooseFile,
   pick: async (options) => (await import('./pick')).pick(options),
