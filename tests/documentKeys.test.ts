@@ -595,6 +595,9 @@ test('clicks on the header of Authentication stay in its block, and the left arr
   await document.press('Shift+ArrowLeft', 'Shift+ArrowLeft', 'Backspace');
   await document.type('z');
   expect(await document.texts()).toBe('abcdy,tokenx,1,tokenz');
+  // Below the last value, there is a line to type in, which isn't saved while it is empty.
+  await document.press('Enter');
+  expect(await document.save()).not.toContain('EMPTY_LINE');
 });
 
 test('a click below the rows of a block goes into their last, and into no other block', async () => {

@@ -32,6 +32,9 @@ test('links a block of the chosen document by keyboard, follows its source, and 
   for (const key of ['ArrowUp', 'Enter']) await page.keyboard.press(key);
   const card = editor.locator('[data-type="linkedBlock"]');
   await card.getByText('Shared').waitFor();
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => readFile(at('main.pelm'), 'utf8')).toContain('linkedBlock');
+  expect(await readFile(at('main.pelm'), 'utf8')).not.toContain('EMPTY_LINE');
 
   await writeFile(at('b/users.pelm'), heading('Changed outside'));
   await card.getByText('Changed outside').waitFor();

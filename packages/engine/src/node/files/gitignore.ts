@@ -68,7 +68,7 @@ export function withLines(text: string, lines: string[]): string {
   return `${text}${separator}${lines.join(lineEnd)}${lineEnd}`;
 }
 
-/** Further lines go before our own block: an exception below it would undo its rules. */
+/** Further lines go above our own block, whose rules an exception would undo; those about inherited documents go below. */
 export function withIgnoreLines(text: string, lines: string[]): string {
   const added = withLines(text, lines);
   return text.includes(RULES[0] ?? '') ? withPelmorRules(added) : added;

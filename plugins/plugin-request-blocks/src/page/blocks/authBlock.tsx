@@ -70,9 +70,9 @@ export function authBlock(kit: BlockKit): BlockDefinition {
   return {
     node: node.extend({
       addKeyboardShortcuts: () => ({
-        Enter: ({ editor }) => goToValue(editor, 1),
-        Tab: ({ editor }) => goToValue(editor, 1),
-        'Shift-Tab': ({ editor }) => goToValue(editor, -1),
+        Enter: ({ editor }) => goToValue(kit, editor, 1),
+        Tab: ({ editor }) => goToValue(kit, editor, 1),
+        'Shift-Tab': ({ editor }) => goToValue(kit, editor, -1),
         ArrowLeft: ({ editor }) => leaveValue(editor),
       }),
       addProseMirrorPlugins() {

@@ -99,7 +99,7 @@ export function leaveValue({ state, view }: Editor): boolean {
 }
 
 /** Tab and Enter go from value to value, and make no row after the last. */
-export function goToValue({ state, view }: Editor, direction: -1 | 1): boolean {
+export function goToValue(kit: BlockKit, { state, view }: Editor, direction: -1 | 1): boolean {
   const { tr, selection } = state;
   const { $from } = selection;
   if ($from.depth < 4 || $from.node(1).type.name !== 'auth') return false;
@@ -110,7 +110,7 @@ export function goToValue({ state, view }: Editor, direction: -1 | 1): boolean {
   else {
     const next = tr.doc.nodeAt($from.after(1));
     if (next?.type.name !== 'paragraph' || next.childCount > 0)
-      tr.insert($from.after(1), state.schema.node('paragraph'));
+      tr.insert($from.after(1), kit.placeToType(state.schema));
     tr.setSelection(Selection.near(tr.doc.resolve($from.after(1))));
   }
   view.dispatch(tr.scrollIntoView());

@@ -1,6 +1,6 @@
 import type { ReportEntry } from '@pelmor/sdk';
 import type { ReactNodeViewProps } from '@tiptap/react';
-import { Check, Terminal, X } from 'lucide-react';
+import { Check, Terminal, TriangleAlert, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Fold } from './Fold';
 
@@ -53,13 +53,15 @@ export const CapturesPart = (view: ReactNodeViewProps): ReactNode => {
   );
 };
 
-function ResultRow({ passed, message, actual, expected, operator }: ReportEntry): ReactNode {
+function ResultRow({ type, passed, message, actual, expected, operator }: ReportEntry): ReactNode {
   const [Icon, color, label] =
-    passed === undefined
-      ? [Terminal, 'text-text-muted', 'Log']
-      : passed
-        ? [Check, 'text-success', 'Passed']
-        : [X, 'text-error', 'Failed'];
+    type === 'warning'
+      ? [TriangleAlert, 'text-warning', 'Warning']
+      : passed === undefined
+        ? [Terminal, 'text-text-muted', 'Log']
+        : passed
+          ? [Check, 'text-success', 'Passed']
+          : [X, 'text-error', 'Failed'];
   const wasCompared = passed === false && operator && expected !== undefined;
   return (
     <div className={`flex min-h-7 gap-1.5 py-1 pr-3 pl-2 ${passed === false ? 'bg-test-failed-bg' : ''}`}>

@@ -7,6 +7,7 @@ import { highlightFragments } from '../../../elements/highlightFragments';
 import { type ListedFile, useFileList } from '../../../file-system/useFileList';
 import { fileName, parentFolder } from '../../../helpers/paths';
 import { useActiveProject } from '../../../project/useAppState';
+import { placeToType } from '../schema/placeToType';
 import type { SuggestionKeys } from '../suggestions/SuggestionPopup';
 import type { SuggestionListProps } from '../suggestions/suggestionPlugin';
 import { useSuggestionRows } from '../suggestions/useSuggestionRows';
@@ -100,7 +101,7 @@ export function FileLinkPopupContent(properties: PopupProps): ReactNode {
         ref={blockKeys}
         editor={editor}
         file={`/${picked.filePath}`}
-        insert={insert}
+        insert={(blocks) => insert([...blocks, placeToType(editor.schema).toJSON()])}
         onBack={back}
       />
     );

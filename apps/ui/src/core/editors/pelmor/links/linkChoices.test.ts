@@ -60,5 +60,5 @@ test.each([
 ])('links %s', (_name, nodes, index, attrs) => {
   const entry = listBlockEntries(nodes)[index];
   const inserted = entry && nodesForEntry(entry, nodes, '/api/users.pelm');
-  expect(inserted).toMatchObject([...attrs.map((expected) => ({ attrs: expected })), { type: 'paragraph' }]);
+  expect(inserted).toMatchObject(attrs.map((expected) => ({ attrs: expected })));
 });

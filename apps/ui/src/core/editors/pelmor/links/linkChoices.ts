@@ -64,10 +64,8 @@ export function resolveLinkTarget(nodes: BlockNode[], file: string, sectionUid: 
   };
 }
 
-export const linksToBlocks = (blocks: BlockNode[], file: string): BlockNode[] => [
-  ...blocks.map((block) => ({ type: 'linkedBlock', attrs: toLinkedBlockAttrs(block, file) })),
-  { type: 'paragraph' },
-];
+export const linksToBlocks = (blocks: BlockNode[], file: string): BlockNode[] =>
+  blocks.map((block) => ({ type: 'linkedBlock', attrs: toLinkedBlockAttrs(block, file) }));
 
 export function nodesForEntry(entry: BlockEntry, nodes: BlockNode[], file: string): BlockNode[] {
   if (entry.kind === 'block') return linksToBlocks([entry.block], file);
@@ -77,6 +75,5 @@ export function nodesForEntry(entry: BlockEntry, nodes: BlockNode[], file: strin
   return [
     { type: 'request-separator', attrs: { uid: crypto.randomUUID(), colorIndex: 0, label } },
     { type: 'linkedFile', attrs: { uid: crypto.randomUUID(), ...target } },
-    { type: 'paragraph' },
   ];
 }
