@@ -89,7 +89,9 @@ test('a block inserted by its name and a click below the last one save no empty 
   expect(saved).not.toContain('EMPTY_LINE');
   await writeFile(document.path, saved.replace('Top', 'New\n\nTop'));
   await document.text.getByText('New').waitFor();
-  await document.type('end');
+  await document.type('end\n/request\n');
+  await document.press('Backspace', 'Backspace');
+  expect(await document.blockTypes()).toMatch(/cookies-table paragraph paragraph$/);
   expect(await document.save()).toMatch(/content: end\n---\n```\s*$/);
 });
 

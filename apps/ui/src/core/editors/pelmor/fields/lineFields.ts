@@ -1,6 +1,6 @@
 import { type Editor, Extension } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
-import { PluginKey, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { PluginKey, Selection, type Transaction } from '@tiptap/pm/state';
 import { Decoration } from '@tiptap/pm/view';
 import { selectPlaceToType } from '../schema/placeToType';
 import { moveToNextStop } from '../selection/moveToNextStop';
@@ -60,8 +60,8 @@ function pressBackspace(tr: Transaction): boolean {
   const line = $from.node(-1);
   if ($from.index(-1) > 0) tr.setSelection(Selection.near(tr.doc.resolve($from.before()), -1));
   else if (line.textContent === '' && line.children.every(fieldOf)) {
-    tr.replaceWith($from.before(-1), $from.after(-1), tr.doc.type.schema.node('paragraph'));
-    tr.setSelection(TextSelection.create(tr.doc, $from.before(-1) + 1));
+    tr.delete($from.before(-1), $from.after(-1));
+    selectPlaceToType(tr, $from.before(-1));
   }
   return true;
 }
