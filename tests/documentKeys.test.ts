@@ -634,6 +634,14 @@ test('a double-click that is held selects all words up to where a fast mouse goe
   await page.mouse.move(x + width / 2, y + 10);
   await page.mouse.up({ clickCount: 2 });
   expect(await page.evaluate('String(getSelection())')).toBe('One two');
+
+  // Whoever drags what is selected into the margin wants to select more.
+  await page.mouse.dblclick(x + 5, y + 10);
+  await page.mouse.down();
+  await page.mouse.move(x + 14, y + 10, { steps: 4 });
+  await page.mouse.move(x + width + 30, y + 10, { steps: 8 });
+  await page.mouse.up();
+  expect(await document.texts()).toBe('One two');
 });
 
 test('a press where the handle of a block then appears puts the cursor there, also when the mouse slips', async () => {

@@ -6,7 +6,7 @@ import { ensureCodeEditor, focusSelection, isCodeEditorBlock } from '../code/cod
 import { blockAtCursor, blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { CONTROLS } from '../views/blockView';
 import { BlockGap, cursorAtBlock, cursorBetween } from './BlockGap';
-import { findAncestor, isOwned, isProse } from './findAncestor';
+import { isProse } from './findAncestor';
 
 const titlesOf = ({ target }: Event) => (target as Element).closest('[data-request-table-labels]');
 const previewOf = ({ target }: Event) => (target as Element).closest('.pelmor-preview');
@@ -111,16 +111,15 @@ function endNaming(view: EditorView, { target }: Event): void {
   focusSelection(view, false);
 }
 
-/** Whoever drags a selected value beyond its table wants to select more. Moved there, it would be missing in the request. */
-function isValueMovedBeside(
+/** Whoever drags a selected text into the margin wants to select more. Moved there, it would go to the end of a line. */
+function isTextMovedBeside(
   view: EditorView,
   { clientX, clientY }: MouseEvent,
   slice: Slice,
   isMoved: boolean,
 ): boolean {
   // Only text is selected while it is dragged: a picture leaves the cursor where it is.
-  const isText = isMoved && slice.openStart > 0;
-  if (!isText || !findAncestor(view.state.selection.$from, isOwned)) return false;
+  if (!isMoved || slice.openStart === 0) return false;
   const column = rectangleOf(view, blockAtHeight(view, clientY) ?? 0);
   return column !== undefined && (clientX < column.left || clientX > column.right);
 }
@@ -151,7 +150,7 @@ export const clickBesideBlocks = Extension.create({
           // Only the window loses the focus. What is selected in the file stays.
           blur: (view) => document.activeElement === view.dom && reading.has(view.state.selection),
         },
-        handleDrop: isValueMovedBeside,
+        handleDrop: isTextMovedBeside,
         // The nearest text of a place between two blocks may be far away. Up to the text above a request, a selection would hold
         // the request's edge, which typing would delete.
         createSelectionBetween: (_view, $anchor, { doc, pos, depth }) =>
