@@ -694,7 +694,10 @@ test('a plugin from elsewhere that is uninstalled in the window is gone here too
   });
   expect((await pelmor(project, 'plugin', 'enable', 'acme')).code).toBe(0);
   await project.write(list, '[]');
-  expect((await pelmor(project, 'run', 'a.pelm')).code).toBe(0);
+  expect(await pelmor(project, 'run', 'a.pelm')).toMatchObject({
+    code: 0,
+    stderr: expect.stringContaining('"acme" isn\'t installed in the window any more'),
+  });
 });
 
 const stamps = `module.exports = ({ pipeline }) => ({

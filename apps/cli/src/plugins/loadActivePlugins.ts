@@ -75,7 +75,10 @@ export async function loadActivePlugins(
     if (coreIds.has(id) || !enabled || skip.has(id)) continue;
     const part = await findRunnerPart(id);
     // Nothing was downloaded: it was the window's, which has it no more.
-    if (!part && !version) continue;
+    if (!part && !version) {
+      console.warn(`  [plugins] "${id}" isn't installed in the window any more, so it is left out.`);
+      continue;
+    }
     if (!communityIds.has(id)) {
       warning(`Unknown plugin "${id}" — not in community catalogue, skipping`);
       loadFailures.set(id, 'The plugin registry lists it no more.');
